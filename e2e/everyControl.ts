@@ -40,9 +40,10 @@ const fields = [
   field("datefield", "due", { fieldLabel: "Due", format: "d.m.Y" }),
   field("timefield", "time", { fieldLabel: "Time", format: "g:i A" }),
   field("combo", "fibre", { fieldLabel: "Fibre" }),
-  field("combo", "grade", { fieldLabel: "Grade", valueField: "v" }),
-  field("vexo-treecombo", "branch", { fieldLabel: "Branch" }),
-  field("vexo-tagfield", "marks", { fieldLabel: "Marks" }),
+  field("combo", "grade", { fieldLabel: "Grade", itemId: "_grade" }),
+  field("combo", "usualGrade", { fieldLabel: "Usual grade", itemId: "_usualGrade", value: "m1" }),
+  field("vexo-treecombo", "branch", { fieldLabel: "Branch", itemId: "_branch" }),
+  field("vexo-tagfield", "marks", { fieldLabel: "Marks", itemId: "_marks" }),
   control("checkboxgroup", {
     fieldLabel: "Certificates",
     items: [
@@ -86,7 +87,7 @@ const table = field("table", "lines", {
     }),
     field("datecol", "sent", { text: "Sent" }),
     field("timecol", "at", { text: "At" }),
-    field("listcol", "material", { text: "Material", editor: { valueField: "v" } }),
+    field("listcol", "material", { text: "Material", itemId: "_material" }),
     field("checkcol", "ok", { text: "Checked" }),
     field("gridcol", "secret", { text: "Hidden column", hidden: true }),
     control("vexo-formlinkcol", { text: "Open order" }),
@@ -149,6 +150,19 @@ const actions = [
 const page = (caption: string, parts: PageComponent[], settings = {}) =>
   control("page", { caption, layout, items: parts, ...settings });
 
+/** A list that has renamed most of its items since a document chose them. */
+export const grades = {
+  name: "Grades",
+  valueField: true,
+  items: [
+    { id: "1", t: "Sturdy", v: "h2" },
+    { id: "2", t: "Medium", v: "m1" },
+    { id: "3", t: "Organic cotton", v: "co" },
+    { id: "4", t: "Flax", v: "li" },
+  ],
+};
+export const fieldsWithGrades = ["_grade", "_usualGrade", "_branch", "_marks", "_material"];
+
 /** A template with every control that the designer's toolbox offers. */
 export const everyControl = {
   name: "Every Control",
@@ -191,8 +205,10 @@ export const values = {
   fibre: "Linen",
   grade: "h2",
   "grade-display": "Heavy duty",
-  branch: "Cotton",
-  "marks.0._": "Linen",
+  branch: "co",
+  "branch-display": "Cotton",
+  "marks.0._": "li",
+  "marks.0._-display": "Linen",
   "marks.1._": "Wool",
   organic: true,
   verdict: "pass",

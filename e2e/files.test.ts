@@ -7,7 +7,7 @@ import { TestClient } from "../server/testing/TestClient.ts";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { walkPages } from "../src/base/templates/walkPages.ts";
 import { toolboxGroups } from "../src/designer/catalog/toolbox.ts";
-import { everyControl, onScreenOnly, values } from "./everyControl.ts";
+import { everyControl, fieldsWithGrades, grades, onScreenOnly, values } from "./everyControl.ts";
 import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
@@ -56,11 +56,10 @@ async function createDocument(): Promise<string> {
     const bytes = await readFile(new URL(`../server/seed/pictures/${name}`, import.meta.url));
     return (await admin.send("POST", "file", bytes, { "content-type": type })).json;
   };
-  const schema = rebuildDataSchema(
-    { pages: everyControl.pages, lists: [], repeaters: everyControl.repeaters },
-    () => [],
-  );
-  const { json } = await admin.post("template/", { ...everyControl, ...schema });
+  const { json: list } = await admin.post("list/", grades);
+  const lists = fieldsWithGrades.map((key) => ({ key, listId: list.listId, type: "user" as const }));
+  const schema = rebuildDataSchema({ ...everyControl, lists });
+  const { json } = await admin.post("template/", { ...everyControl, ...schema, lists });
   const files = [
     { key: "photo", fileId: await upload("jacket.svg", "image/svg+xml") },
     { key: "film", fileId: await upload("zipper.mp4", "video/mp4") },

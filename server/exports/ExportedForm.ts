@@ -5,14 +5,14 @@ import { childrenOf, type PageComponent } from "../../src/base/templates/PageCom
 import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
 import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
-import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
-import { readableValues, type Translate } from "../forms/readableValues.ts";
+import { type NameItem, readableValues } from "../forms/readableValues.ts";
 import { Refusal } from "../http/Refusal.ts";
+import type { List } from "../lists/List.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import { PageReader } from "./PageReader.ts";
@@ -83,21 +83,43 @@ export class ExportedForm {
   ): ReadonlyMap<string, unknown> {
     const entries = reader.entriesIn(reader.partsOf(pages));
     const stored = new Map(Array.from(entries, ({ k, v }) => [k, v]));
-    return readableValues(this.template)(stored, this.#translator(language));
+    return readableValues(this.template)(stored, this.#namesIn(language));
   }
 
-  #translator(language?: string): Translate {
-    if (!language) return (_, text) => text;
-    const textsOf = memoize((listId: string) => {
-      const items = withNested<StoredItem>(this.#lists.get(listId)?.items ?? []);
-      return new Map(items.map(({ t, tr }): [unknown, unknown] => [t, tr?.[language] || t]));
-    }, 100);
-    const lists = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
-    return (key, text) => {
-      const list = lists.get(key);
-      return list?.type === "user" ? (textsOf(list.listId).get(text) ?? text) : text;
+  /** A document has its own names of items. Their list has the translations, and names for the template's own values. */
+  #namesIn(language = ""): NameItem {
+    const bindings = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
+    return (key, name, value) => {
+      const binding = bindings.get(key);
+      const list = binding?.type === "user" ? this.#lists.get(binding.listId) : undefined;
+      if (!list || (name && !language)) return name;
+      const { byName, byValue } = indexOf(list);
+      const item = name ? byName.get(name) : byValue.get(value);
+      return item ? item.tr?.[language] || item.t : name;
     };
   }
+}
+
+interface ListIndex {
+  byName: ReadonlyMap<unknown, StoredItem>;
+  byValue: ReadonlyMap<unknown, StoredItem>;
+}
+
+const indices = new WeakMap<readonly StoredItem[], ListIndex>();
+
+/** All documents of an export read the same lists, and these can be long. */
+function indexOf({ items, valueField }: List): ListIndex {
+  const known = indices.get(items);
+  if (known) return known;
+  // Of several items with one name or value, the first counts.
+  const all = withNested<StoredItem>(items).reverse();
+  const byName = new Map(all.map((item) => [item.t, item]));
+  const index = {
+    byName,
+    byValue: valueField ? new Map(all.map((item) => [item.v || item.t, item])) : byName,
+  };
+  indices.set(items, index);
+  return index;
 }
 
 function withoutHidden(

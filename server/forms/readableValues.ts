@@ -6,8 +6,11 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { plainText } from "../exports/plainText.ts";
 import type { Template } from "../templates/Template.ts";
 
-/** Puts the text of a list's item into another language, by the data key that holds it. */
-export type Translate = (plainKey: string, text: unknown) => unknown;
+/**
+ * Gives an item of a list the name that its reader shall see: for the one that is stored, or where none is for the value. The
+ * data key without row indices tells the list.
+ */
+export type NameItem = (plainKey: string, name: unknown, value: unknown) => unknown;
 
 const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 
@@ -17,19 +20,19 @@ const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
  */
 export function readableValues(
   template: Pick<Template, "keyMap" | "pages">,
-): (stored: ReadonlyMap<string, unknown>, translate?: Translate) => Map<string, unknown> {
+): (stored: ReadonlyMap<string, unknown>, nameItem?: NameItem) => Map<string, unknown> {
   const textOf = storedTexts(template);
   const buttons = new Map(walkPages(template.pages ?? [], labelsOfButtons));
   const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
-  return (stored, translate = (_, text) => text) => {
+  return (stored, nameItem = (_, name) => name) => {
     const values = new Map<string, unknown>();
     for (const [key, value] of stored) {
       if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
       const plainKey = removeKeyIndices(key);
-      const shown = translate(
-        plainKey,
-        stored.get(`${key}-display`) || buttons.get(plainKey)?.get(value) || textOf(plainKey, value),
-      );
+      const shown =
+        nameItem(plainKey, stored.get(`${key}-display`), value) ||
+        buttons.get(plainKey)?.get(value) ||
+        textOf(plainKey, value);
       if (isEmpty(shown)) continue;
       const [, field] = CHOSEN_ITEM.exec(key) ?? [];
       const isChosenItem = field && chosen.has(`${plainKey}-display`);
