@@ -153,6 +153,24 @@ test("a new document starts with the chosen set, but for the rows and texts that
   ]);
 });
 
+test("an item that its list has renamed has its new name in new documents", async () => {
+  const { admin } = examples;
+  const items = [{ id: "1", t: "Crimson", v: "R" }];
+  const { listId } = (await admin.post("list/", { name: "Colors", valueField: true, items })).json;
+  const listReference = { key: "_color", listId, type: "user" };
+  const keyMap = [{ key: "color", listReference }, { key: "color-display" }];
+  const data = Object.entries({ color: "R", "color-display": "Red" }).map(([k, v]) => ({ k, v }));
+  const template = { keyMap, defaultData: [{ name: "Set", data }] };
+  const { templateId } = (await admin.post("template/", template)).json;
+  await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, mapAllKeys: true });
+  const create = async (values: object[]) => (await admin.post("form/", { templateId, data: values })).json;
+  const merge = async (values: object[]) => {
+    const { formId } = await create(values);
+    return (await admin.post("form/merge/", { formIds: [formId], templateId, action: 4 })).json.form.data;
+  };
+  expect([await merge([]), await merge(data)]).toEqual([[data[0], { ...data[1], v: "Crimson" }], data]);
+});
+
 test("choices that are entered for a new document take the place of merged and default ones", async () => {
   const { admin } = examples;
   const keyMap = [{ key: "colors._" }, { key: "items.name" }, { key: "copy.note" }];

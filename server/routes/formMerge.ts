@@ -3,6 +3,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
+import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { chooseRelation } from "../forms/chooseRelation.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins, tieToOrigins } from "../forms/Descent.ts";
@@ -85,7 +86,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const succession = new Succession(access, target.templateId, replaced);
     const contents = sources.map((source) => access.shown(source));
     const merged = mergeForms({ sources: contents, relation, target, pluck });
-    const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
+    const proposed = defaultsFor(target, relation, contents[0], defaultDataSetName);
+    const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId)?.items);
     const endOf = detailEnds(target.keyMap);
     const prefilled = { data: prefillData, files: [] };
     const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);

@@ -1,5 +1,7 @@
 import { timestamp } from "../../base/dates/times";
+import { withPresentNames } from "../../base/templates/withPresentNames";
 import { copyDeep } from "../../base/values/copyDeep";
+import { Lists } from "../lists/Lists";
 import type { DataSet } from "../templates/AbstractTemplate";
 import type { Template } from "../templates/Template";
 import { Form } from "./Form";
@@ -7,14 +9,15 @@ import { Forms } from "./Forms";
 
 /** Makes a new document of a template on this device, with the values of one of its sets of default data. */
 export function createForm(
-  { templateId }: Template,
+  { templateId, keyMap }: Template,
   dataSet?: DataSet,
   more: Partial<Pick<Form, "taskEventId" | "parentIds" | "editCached">> = {},
 ): Form {
+  const itemsOf = (listId: string) => Lists.findBy("listId", listId)?.items;
   const form = new Form({
     templateId,
     sortDate: timestamp(),
-    data: copyDeep(dataSet?.data ?? []),
+    data: copyDeep(withPresentNames(dataSet?.data ?? [], keyMap, itemsOf)),
     dirty: true,
     valid: false,
     phantom: true,
