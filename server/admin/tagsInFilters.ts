@@ -107,10 +107,7 @@ function knownTags(store: Store, tenant: Tenant, tags: Tag[]): Tag[] {
     ...(foreign.some(({ syncInject }) => syncInject) ? sharedTags(store, tenant) : []).map(
       ({ tagId }) => tagId,
     ),
-    ...store.forms.tagsAt(
-      tenant.tenantId,
-      foreign.map(({ tagId }) => tagId),
-    ),
+    ...store.forms.tagsAt(tenant.tenantId, foreign),
   ]);
   return tags.filter(({ tagId, tenantId }) => tenantId === tenant.tenantId || known.has(tagId));
 }

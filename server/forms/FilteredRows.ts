@@ -3,6 +3,7 @@ import type { Database } from "../store/Database.ts";
 import { type OpenValue, Sql } from "../store/sql.ts";
 import { FormMemory } from "./FormMemory.ts";
 import { meetsConditions } from "./meetsConditions.ts";
+import { tagsOn } from "./tagsOn.ts";
 
 /** Tells which documents meet the conditions of roles, where a query depends on that. */
 export class FilteredRows {
@@ -19,13 +20,23 @@ export class FilteredRows {
     return new Sql(text, settled);
   }
 
-  #rowsOf({ among: { text, values }, restrictor, tagNames, secretKeys }: OpenValue): string {
+  #rowsOf({ among: { text, values }, ...conditions }: OpenValue): string {
     // What a condition calls today is over at midnight.
     const today = new Date(clock.now()).toISOString().slice(0, 10);
     const rows = this.database.rows(new Sql(text, values));
-    const name = JSON.stringify([today, restrictor, tagNames, secretKeys]);
-    const isMet = this.memory.recall(name, rows, ({ content }) =>
-      meetsConditions(content, restrictor, (tagId) => tagNames[tagId], secretKeys[content.templateId]),
+    const name = JSON.stringify([today, conditions]);
+    const { restrictor, readerId, tags, designers, secretKeys } = conditions;
+    const known = {
+      tags: new Map(tags.map((tag) => [tag.tagId, tag])),
+      templates: new Map(designers.map(([templateId, tenantId]) => [templateId, { tenantId }])),
+    };
+    const isMet = this.memory.recall(name, rows, (form) =>
+      meetsConditions(
+        form.content,
+        restrictor,
+        tagsOn(known, form, readerId),
+        secretKeys[form.content.templateId],
+      ),
     );
     return JSON.stringify(rows.filter((seq) => isMet.get(seq)));
   }

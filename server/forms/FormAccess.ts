@@ -4,7 +4,7 @@ import type { Caller } from "../session/Caller.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
-import type { Level, Right, Role } from "../store/records.ts";
+import type { Level, Right, Role, Tag } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
@@ -16,6 +16,7 @@ import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 import { secretKeys } from "./secretKeys.ts";
+import { tagsOn } from "./tagsOn.ts";
 
 /** A document, as far as its tags matter. */
 type Tagged = Pick<Form, "tenantId" | "content">;
@@ -202,9 +203,6 @@ export class FormAccess {
     const isCovered = allOf([this.#hasLevel(view), ...isInside]);
     if (!restrictor?.segments?.length) return isCovered;
     const namesTags = restrictor.segments.some(({ data }) => data.some(({ k }) => k === "$tag"));
-    const tagNames = Object.fromEntries(
-      (namesTags ? tags.all() : []).map(({ tagId, name }) => [tagId, name]),
-    );
     // A company has no documents of other templates than its own and its partners'.
     const partnerships = partnershipsOf(this.store, this.caller.tenantId);
     const secrets = templates
@@ -215,7 +213,11 @@ export class FormAccess {
       });
     return forms.meets(this.caller.tenantId, isCovered, {
       restrictor,
-      tagNames,
+      readerId: this.caller.tenantId,
+      tags: namesTags
+        ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
+        : [],
+      designers: namesTags ? templates.all().map(({ templateId, tenantId }) => [templateId, tenantId]) : [],
       secretKeys: Object.fromEntries(secrets),
     });
   }
@@ -254,21 +256,23 @@ export class FormAccess {
   }
 
   /** The tags that hide values of a document, and those that take it away from the members of a role. */
-  #restrictingTags({ tenantId, content }: Tagged): string[] {
+  #restrictingTags(form: Tagged): string[] {
     const { store, caller } = this;
-    if (!content.tags.length) return [];
-    const template = store.templates.get(content.templateId);
+    const { templateId, tags } = form.content;
+    if (!tags.length) return [];
+    const template = store.templates.get(templateId);
     const hiding = template ? restrictingTags(template) : [];
-    const excluded = store.roles
-      .where((role) => [tenantId, caller.tenantId].includes(role.tenantId))
-      .flatMap(({ restrictor }) => restrictor?.segments ?? [])
-      .flatMap(({ data }) => data.flatMap(({ k, v, negate }) => (k === "$tag" && negate ? String(v) : [])));
-    return content.tags.filter(
-      (tagId) =>
-        hiding.includes(tagId) ||
-        excluded.includes(tagId) ||
-        excluded.includes(store.tags.get(tagId)?.name ?? tagId),
-    );
+    const excluding = [form.tenantId, caller.tenantId].flatMap((companyId) => {
+      const excluded = store.roles
+        .where((role) => role.tenantId === companyId)
+        .flatMap(({ restrictor }) => restrictor?.segments ?? [])
+        .flatMap(({ data }) => data.flatMap(({ k, v, negate }) => (k === "$tag" && negate ? String(v) : [])));
+      const isExcluded = ({ tagId, name }: Tag) => excluded.includes(tagId) || excluded.includes(name);
+      return tagsOn(store, form, companyId)
+        .filter(isExcluded)
+        .map(({ tagId }) => tagId);
+    });
+    return tags.filter((tagId) => hiding.includes(tagId) || excluding.includes(tagId));
   }
 
   #withoutRemovable(tagIds: string[], { content }: Tagged): string[] {
@@ -302,10 +306,10 @@ export class FormAccess {
 
   #appliesTo(role: Role, form: Form): boolean {
     const { content } = form;
-    const { tags, templates } = this.store;
+    const { store, caller } = this;
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
-    const secrets = secretKeys(role, templates.get(content.templateId), this.caller);
-    return meetsConditions(content, role.restrictor, (tagId) => tags.get(tagId)?.name, secrets);
+    const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
+    return meetsConditions(content, role.restrictor, tagsOn(store, form, caller.tenantId), secrets);
   }
 
   #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {

@@ -4,6 +4,7 @@ import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
+import type { TagName } from "../store/records.ts";
 import { allOf, among, anyOf, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
 import { FilteredRows } from "./FilteredRows.ts";
@@ -217,14 +218,21 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return sql`(SELECT item ->> 'lockedBy' FROM forms WHERE forms.seq = found.seq) = ${userId}`;
   }
 
-  /** Those of the tags that a company's documents have. */
-  tagsAt(companyId: string, tagIds: readonly string[]): string[] {
-    const isAtCompany = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
-                                    AND entry.key = 'company' AND entry.value = ${companyId})`;
+  /** Those of its partners' tags that a company sees on documents: what partners don't share, only on their own. */
+  tagsAt(companyId: string, tags: readonly TagName[]): string[] {
+    const wanted = tags.map(({ tagId, tenantId, syncInject }) => ({
+      tagId,
+      owner: syncInject ? "" : tenantId,
+    }));
+    const has = (key: "company" | "tenant", value: Sql) =>
+      sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
+                  AND entry.key = ${key} AND entry.value = ${value})`;
+    const isSeen = sql`${has("company", sql`${companyId}`)}
+                       AND (tag.value ->> 'owner' = '' OR ${has("tenant", sql`tag.value ->> 'owner'`)})`;
     return this.database.read<string>(
-      sql`SELECT value FROM json_each(${JSON.stringify(tagIds)}) AS tag
+      sql`SELECT tag.value ->> 'tagId' FROM json_each(${JSON.stringify(wanted)}) AS tag
           WHERE EXISTS (SELECT 1 FROM ${this.keys} AS found
-                        WHERE found.key = 'tag' AND found.value = tag.value AND ${isAtCompany})`,
+                        WHERE found.key = 'tag' AND found.value = tag.value ->> 'tagId' AND ${isSeen})`,
     );
   }
 

@@ -17,6 +17,7 @@ import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { notify } from "./notify.ts";
+import { tagsOn } from "./tagsOn.ts";
 import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
@@ -256,5 +257,6 @@ function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, fo
   const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
   if (!tenant?.features.watchlist) return false;
   const access = new FormAccess(store, Caller.of(store, user, tenant));
-  return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
+  const tags = tagsOn(store, form, tenantId);
+  return access.may("view", form) && meetsConditions(access.shown(form), restrictor, tags);
 }

@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Item } from "../store/Collection.ts";
 import type { FileRef, FormContent, FormVersion } from "./Form.ts";
 
@@ -22,11 +23,16 @@ export function* historyOf(
   nameOfTag: (tagId: string) => string,
 ): Generator<Change> {
   let before: FormContent | undefined;
+  let tagIds: string[] = [];
   let head = { user: "", timestamp: "" };
   for (const { userId, timestamp, content } of versions) {
     const present = shown(content);
+    const change = changedSince(before, present, nameOfTag);
+    const isOthersTag = before && isEmpty(change) && !isSameData(tagIds, content.tags);
+    tagIds = content.tags;
+    if (isOthersTag) continue; // a partner's own note
     head = { user: nameOfUser(userId), timestamp };
-    yield { ...head, latest: false, ...changedSince(before, present, nameOfTag) };
+    yield { ...head, latest: false, ...change };
     before = present;
   }
   if (before) yield { ...head, latest: true, tags: {}, data: before.data, files: before.files };
@@ -46,6 +52,10 @@ function changedSince(
     data: changedEntries(before.data, content.data),
     files: changedFiles(before.files, content.files),
   };
+}
+
+function isEmpty({ tags, data, files }: Pick<Change, "tags" | "data" | "files">): boolean {
+  return !data.length && !files.length && !Object.keys(tags).length;
 }
 
 function missingFrom(present: string[], wanted: string[]): string[] {

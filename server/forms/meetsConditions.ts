@@ -1,7 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { Condition, Restrictor } from "../store/records.ts";
+import type { Condition, Restrictor, TagName } from "../store/records.ts";
 import type { SecretKeys } from "../store/sql.ts";
 import { applies } from "../templates/restrictionFor.ts";
 import type { FormContent } from "./Form.ts";
@@ -12,13 +12,13 @@ type Verdict = boolean | undefined;
 
 /**
  * Whether a document meets all conditions of one of the groups. Without any group, every document does.
- * Tags are named by their ids, or by the names that `tagName` gives them.
+ * Conditions name tags by their ids or names, and go by those that the reader's company sees.
  * A condition that names a secret key is never met, negated or not: it would tell something of the value.
  */
 export function meetsConditions(
   form: Judged,
   restrictor: Restrictor | null | undefined,
-  tagName?: (tagId: string) => unknown,
+  tags: readonly Pick<TagName, "tagId" | "name">[] = [],
   secrets?: SecretKeys,
 ): boolean {
   const groups = restrictor?.segments ?? [];
@@ -28,7 +28,7 @@ export function meetsConditions(
   const meets = (condition: Condition) => {
     const { k, v, symbol = ":", negate = false } = condition;
     if (keysIn(condition).some(isSecret)) return false;
-    const values = k === "$tag" ? form.tags.flatMap((id) => [id, tagName?.(id) ?? id]) : valuesOf(form, k);
+    const values = k === "$tag" ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesOf(form, k);
     const verdicts = (values.length ? values : [null]).map(testFor(form, symbol, v));
     return negate ? verdicts.every((verdict) => verdict === false) : verdicts.includes(true);
   };

@@ -140,10 +140,17 @@ export interface Condition {
   negate?: boolean;
 }
 
-/** A coloured label for documents. */
-export interface Tag extends Owned {
+/** What of a tag decides who sees it on a document. */
+export interface TagName {
   tagId: string;
   name: string;
+  tenantId: string;
+  /** Partners get it, too. */
+  syncInject?: boolean;
+}
+
+/** A coloured label for documents. */
+export interface Tag extends Owned, TagName {
   /** Those that it had before, by which filters that were written elsewhere may still call it. */
   formerNames?: string[];
   /** A document has one tag of a group at most. */

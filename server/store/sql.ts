@@ -1,4 +1,4 @@
-import type { Restrictor } from "./records.ts";
+import type { Restrictor, TagName } from "./records.ts";
 
 export type SqlValue = string | number | null;
 
@@ -7,8 +7,11 @@ export interface OpenValue {
   /** The rows that come into question. */
   among: Pick<Sql, "text" | "values">;
   restrictor: Restrictor;
-  /** By their ids. */
-  tagNames: Record<string, string>;
+  /** Whose people the conditions are for. */
+  readerId: string;
+  /** All tags, and whose each template is, if the conditions name tags. */
+  tags: TagName[];
+  designers: [templateId: string, tenantId: string][];
   /** By template. */
   secretKeys: Record<string, SecretKeys>;
 }
