@@ -1,9 +1,12 @@
 import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { ApiRequest } from "../http/Api.ts";
+import { loadedBy } from "../http/onTopOf.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
+import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
@@ -129,16 +132,20 @@ async function createTenant(
 ): Promise<Tenant> {
   const { store } = server;
   const id = datedIdForNew(request, store.tenants);
-  const earlier = store.tenants.get(id);
-  if (earlier && !sent.existingTenantId) return earlier;
+  const earlier = sent.existingTenantId ? undefined : store.tenants.get(id);
+  if (earlier && isSameData(withoutLocalFlags(sent), loadedBy(sent))) return earlier;
+  const invited = earlier ? takeBack(store, earlier) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
   const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, id);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
 
   const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
   for (const user of usersFor(tenant, sent, roles)) {
-    const holder = store.users.find(({ userName }) => userName.toLowerCase() === user.userName.toLowerCase());
-    if (!holder) await sendPasswordLink(server, store.users.put(user), news);
+    const isSame = ({ userName }: User) => userName.toLowerCase() === user.userName.toLowerCase();
+    const holder = store.users.find(isSame);
+    const { userId } = invited.find(isSame) ?? {};
+    if (userId) store.users.put({ ...user, userId });
+    else if (!holder) await sendPasswordLink(server, store.users.put(user), news);
     else if (knows(holder)) throw new Refusal(409, `${user.email} has an account already.`);
     else
       await server.sendMail({
@@ -147,7 +154,24 @@ async function createTenant(
         text: `${news}\n\n${ADVICE}`,
       });
   }
+  for (const { userId } of invited) if (!store.users.get(userId)) store.passwordResets.remove(userId);
   return tenant;
+}
+
+/**
+ * Undoes an invitation whose answer was lost, and which its sender has corrected since. Returns the users that have got
+ * their mail: its link stays good for those who are invited again.
+ */
+function takeBack(store: Store, { tenantId, name }: Tenant): User[] {
+  const users = store.users.where((user) => user.tenantId === tenantId);
+  if (users.some(({ userId }) => store.passwords.get(userId)))
+    throw new Refusal(409, `${name} has accepted your invitation already.`);
+  for (const { userId } of users) store.users.remove(userId);
+  for (const { roleId } of store.roles.where((role) => role.tenantId === tenantId)) store.roles.remove(roleId);
+  for (const { partnershipId } of partnershipsOf(store, tenantId).values())
+    store.partnerships.remove(partnershipId);
+  store.tenants.remove(tenantId);
+  return users;
 }
 
 const ADVICE =

@@ -31,8 +31,6 @@ export interface RoleIdentity {
 }
 
 export interface Message extends Item, ChatMessage {
-  /** Names the author's copy. That copy may come again: its answer may have been lost. */
-  copyId?: string;
   /** The company that the author wrote for. */
   tenantId: string;
 }
@@ -46,6 +44,11 @@ export interface ReadMarker extends Item {
 
 export function memberKey({ tenantId, userId }: UserIdentity): string {
   return `${tenantId} ${userId}`;
+}
+
+/** Authors name their copies themselves. */
+export function copyKey(author: UserIdentity, copyId: string): string {
+  return `${memberKey(author)} ${copyId}`;
 }
 
 export function markerId({ channelId }: Channel, reader: UserIdentity): string {

@@ -70,7 +70,7 @@ export class ChatViews {
   }
 }
 
-export function authored(store: Store, { copyId, tenantId, ...message }: Message): AuthoredMessage {
+export function authored(store: Store, { tenantId, ...message }: Message): AuthoredMessage {
   return { message, user: chatUser(store, { tenantId, userId: message.userId }) };
 }
 

@@ -2,22 +2,22 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
 import { timeOfNews } from "../forms/notify.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { hashSecret } from "../session/secrets.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
-import { type Channel, type Message, markerId, memberKey } from "./Channel.ts";
+import { type Channel, copyKey, type Message, markerId } from "./Channel.ts";
 import type { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { authored } from "./ChatViews.ts";
 
 interface SentMessage {
   body: string;
-  /** By the author's clock. The same text with the same time is the same message, sent again. */
-  createdAt?: string;
+  /** The author's copy comes again when its answer was lost, and its text may have been changed. */
+  copyId?: string;
   replyToMessageId?: string;
 }
 
 const PREVIEW_LENGTH = 120;
+const previewOf = (body: string) => body.slice(0, PREVIEW_LENGTH);
 
 /** Stores messages and read markers, in the name of one caller. */
 export class MessageWriter {
@@ -28,14 +28,14 @@ export class MessageWriter {
     readonly present: () => number = clock.now,
   ) {}
 
-  send(channel: Channel, { body, createdAt: typedAt, replyToMessageId }: SentMessage): Message {
+  send(channel: Channel, { body, copyId, replyToMessageId }: SentMessage): Message {
     const { store, caller } = this.access;
     const { channelId } = channel;
     this.access.mustReply(channel);
     if (replyToMessageId) this.get(channel, replyToMessageId);
-    const copyId = typedAt && hashSecret(JSON.stringify([channelId, memberKey(caller), typedAt, body]));
-    const repeated = copyId && store.messages.first("copy", copyId);
-    if (repeated) return repeated;
+    const earlier = copyId && store.messages.last("copy", copyKey(caller, copyId));
+    if (earlier && earlier.body === body) return earlier;
+    if (earlier && this.#isUnseen(channel, earlier)) return this.#correct(channel, earlier, body);
 
     // Clients order messages by their times, so no two of a channel have the same.
     const createdAt = laterThan(channel.lastActivity, this.present());
@@ -57,6 +57,25 @@ export class MessageWriter {
     // An answer to the first of many messages doesn't mean that the others were seen.
     if (hadReadAll) this.markSeen(channel, message);
     return message;
+  }
+
+  /** Whoever has seen a text, or has written after it, goes by what it said: a changed one is news to them. */
+  #isUnseen(channel: Channel, { messageId }: Message): boolean {
+    const own = markerId(channel, this.access.caller);
+    const markers = this.access.store.readMarkers.by("message", messageId);
+    return channel.latestMessageId === messageId && markers.every((marker) => marker.markerId === own);
+  }
+
+  #correct(channel: Channel, message: Message, body: string): Message {
+    const { store } = this.access;
+    const corrected = store.messages.change(message, { body });
+    for (const news of store.notifications.by("message", message.messageId))
+      store.notifications.change(news, {
+        text: news.text.slice(0, -previewOf(message.body).length) + previewOf(body),
+        lastChange: timeOfNews(store, news.userId),
+      });
+    this.hub.tellMembers(channel, "ReceiveMessage", authored(store, corrected));
+    return corrected;
   }
 
   get({ channelId }: Channel, messageId: string): Message {
@@ -97,7 +116,7 @@ export class MessageWriter {
         ...member,
         notificationId: newId(),
         status: 0,
-        text: `${form.content.title}<br>${caller.user.name}: ${body.slice(0, PREVIEW_LENGTH)}`,
+        text: `${form.content.title}<br>${caller.user.name}: ${previewOf(body)}`,
         formIds: [form.formId],
         messageId,
         deleted: false,

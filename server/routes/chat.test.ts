@@ -46,7 +46,7 @@ test("two people write to each other; nobody else hears or reads it, and each ke
   const [ofIngrid, ofMinh, ofClara] = await Promise.all([ingrid, minh, clara].map(listen));
   const path = await pathBetween(ingrid, minh);
   expect(await pathBetween(minh, ingrid)).toBe(path);
-  const sent = { body: "One", createdAt: "2020-01-01T00:00:00Z", userId: clara.userId };
+  const sent = { body: "One", copyId: "1", createdAt: "2020-01-01T00:00:00Z", userId: clara.userId };
   const first = (await ingrid.post(`${path}/messages`, sent)).json.message;
   expect((await ingrid.post(`${path}/messages`, sent)).json.message).toEqual(first);
   expect(first).toMatchObject({ userId: ingrid.userId, createdAt: expect.not.stringContaining("2020") });
@@ -288,4 +288,33 @@ test("whoever loses the right to call in the middle of it gets no signal, and me
   expect(await names(ofLan.hub)).toEqual(["ParticipantJoined"]);
   expect((await enter(ingrid)).members).toHaveLength(1);
   expect(await names(ofIngrid.hub)).toEqual(["ParticipantLeft", "ParticipantJoined"]);
+});
+
+test("a text that is changed after a lost answer replaces the first one, unless somebody has seen that", async () => {
+  const [{ templateId }] = (await minh.get("form/?search=FO-10231")).json.forms;
+  const { formId } = (await ingrid.post("form/", { templateId, data: [] })).json;
+  const topics = [{ topicId: formId, topicType: "form" }];
+  const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
+  await minh.post(`${path}/members`, identity(minh));
+  const send = async (body: string, author = ingrid) =>
+    (await author.post(`${path}/messages`, { body, copyId: "2" })).json.message;
+  const texts = async () =>
+    (await minh.get(`${path}/messages`)).json.messages.map(({ body }: { body: string }) => body);
+
+  const ofIngrid = await listen(ingrid);
+  const { messageId } = await send("At five");
+  expect(await send("At six")).toMatchObject({ messageId, body: "At six" });
+  const heard = (await ofIngrid.takeEvents()).filter(({ name }) => name === "ReceiveMessage");
+  expect(heard).toMatchObject(
+    ["At five", "At six"].map((body) => ({ data: { message: { messageId, body } } })),
+  );
+  const inbox: { messageId?: string }[] = (await minh.get("notification")).json;
+  expect(inbox.filter((each) => each.messageId === messageId)).toMatchObject([
+    { text: expect.stringMatching(/: At six$/) },
+  ]);
+  await minh.post(`${path}/messages/${messageId}/lastseen`);
+  await send("At seven");
+  await send("At seven");
+  await send("Fine", minh);
+  expect(await texts()).toEqual(["At six", "At seven", "Fine"]);
 });

@@ -43,6 +43,7 @@ const newMessage = object(
   { body: Type.String({ maxLength: MOST_MESSAGE_LENGTH, pattern: "\\S" }) },
   {
     channelId: text,
+    copyId: text,
     createdAt: moment,
     replyToMessageId: text,
     attachments: list(anything, { maxItems: 0 }),

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { withChanges } from "../../src/base/values/applyChange.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -154,6 +155,39 @@ test("an invitation from a document shares it, also when it comes twice; never a
   expect((await partner.get("notification/")).json).toContainEqual(
     expect.objectContaining({ formIds: [other] }),
   );
+});
+
+test("an invitation that is corrected after a lost answer makes one company, until somebody has accepted it", async () => {
+  const { admin, server } = examples;
+  const outbox = join(server.dataFolder, "outbox");
+  const mails = () => readdirSync(outbox).map((name) => readFileSync(join(outbox, name), "utf8"));
+  const linkTo = (email: string) => {
+    const [mail] = mails().filter((each) => each.startsWith(`To: ${email}`));
+    return Object.fromEntries(new URL(/http\S+/.exec(mail)?.[0] ?? "").searchParams);
+  };
+  const setPassword = async (email: string) =>
+    (
+      await new TestClient(server.address).post("account/setpassword", {
+        ...linkTo(email),
+        password: "correct horse",
+        agreeTCs: "on",
+      })
+    ).status;
+  const user = (name: string) => ({ email: `${name}@nam.example`, name, roles: ["Admin"] });
+  const first = { ...factory, name: "Nan", users: [user("an"), user("bihn")] };
+  const second = { ...factory, name: "Nam", users: [user("an"), user("binh")] };
+  const send = (sent: object) => admin.send("POST", "partner/", sent, { "idempotency-key": "1" });
+
+  const { clientId } = (await send(first)).json;
+  expect((await send(withChanges(first, second))).json).toEqual({ clientId, name: "Nam" });
+  expect((await admin.get("partner/list/")).json).toEqual([
+    expect.objectContaining({ name: "Lotus Garment Works" }),
+    { clientId, name: "Nam" },
+  ]);
+  expect(mails()).toHaveLength(3);
+  expect([await setPassword("bihn@nam.example"), await setPassword("an@nam.example")]).toEqual([400, 200]);
+  expect((await send(withChanges(first, second))).status).toBe(409);
+  expect((await (await goTo(clientId)).get("users/")).json).toMatchObject([{ name: "an" }, { name: "binh" }]);
 });
 
 test("the tree shows suppliers' suppliers, never their other customers or a customer's other suppliers", async () => {

@@ -1,5 +1,12 @@
 import { join } from "node:path";
-import { type Channel, type Message, memberKey, type ReadMarker, signatureOf } from "../chat/Channel.ts";
+import {
+  type Channel,
+  copyKey,
+  type Message,
+  memberKey,
+  type ReadMarker,
+  signatureOf,
+} from "../chat/Channel.ts";
 import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
@@ -131,10 +138,18 @@ function declareStore(database: Database, release: () => void) {
     businessCategories: open<BusinessCategory>("businessCategories", "id"),
     navigationFilters: open<Owned>("navigationFilters", "filterId"),
     attachmentTypes: open<AttachmentType>("attachmentTypes", "id"),
-    notifications: table<Notification, "user" | "undismissed">("notifications", "notificationId", {
-      keys: { user: ({ userId }) => userId, undismissed: ({ userId, deleted }) => (deleted ? [] : userId) },
-      order: ({ lastChange }) => lastChange,
-    }),
+    notifications: table<Notification, "user" | "undismissed" | "message">(
+      "notifications",
+      "notificationId",
+      {
+        keys: {
+          user: ({ userId }) => userId,
+          undismissed: ({ userId, deleted }) => (deleted ? [] : userId),
+          message: ({ messageId }) => messageId,
+        },
+        order: ({ lastChange }) => lastChange,
+      },
+    ),
     channels: table<Channel, "member" | "role" | "topic" | "signature">("channels", "channelId", {
       keys: {
         member: ({ members }) => members.map(memberKey),
@@ -144,10 +159,15 @@ function declareStore(database: Database, release: () => void) {
       },
     }),
     messages: table<Message, "channel" | "copy">("messages", "messageId", {
-      keys: { channel: ({ channelId }) => channelId, copy: ({ copyId }) => copyId },
+      keys: {
+        channel: ({ channelId }) => channelId,
+        copy: (message) => message.copyId && copyKey(message, message.copyId),
+      },
       order: ({ createdAt }) => createdAt,
     }),
-    readMarkers: table<ReadMarker>("readMarkers", "markerId", { keys: {} }),
+    readMarkers: table<ReadMarker, "message">("readMarkers", "markerId", {
+      keys: { message: ({ messageId }) => messageId },
+    }),
     dataViews: open<StoredDataView>("dataViews", "dataViewId"),
     savedFilters: table<SavedFilter, "user" | "template">("savedFilters", "queryId", {
       keys: { user: ({ userId }) => userId, template: ({ template }) => template },

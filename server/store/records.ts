@@ -204,6 +204,8 @@ export interface Notification extends Owned {
   status: number;
   text: string;
   formIds: string[];
+  /** The chat message that it is about. */
+  messageId?: string;
   deleted: boolean;
   lastChange: string;
 }

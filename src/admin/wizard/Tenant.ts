@@ -14,11 +14,14 @@ export const Tenant = {
     return Request.get({ url: "partner/list/", accepts: Array.isArray });
   },
 
-  /** Returns what the server has stored. Sent again unchanged, after a lost answer, it is stored once. */
+  /** Returns what the server has stored. Sent again after a lost answer, corrected or not, it is one company. */
   create(url: "partner/" | "account/register/", tenant: CreateTenant): Promise<Record<string, unknown>> {
-    const jsonData = tenant.toStored();
-    const once = `${tenant.key} ${JSON.stringify(jsonData)}`;
-    return Request.post({ url, jsonData, once, accepts: naming("clientId") });
+    return Request.post({
+      url,
+      jsonData: tenant.toStored(),
+      once: tenant.key,
+      accepts: naming("clientId"),
+    });
   },
 
   validateTenantList,

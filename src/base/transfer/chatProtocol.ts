@@ -35,6 +35,8 @@ export interface ChatMessage {
   body: string;
   replyToMessageId?: string | null;
   createdAt: string;
+  /** Names the author's copy, which is one message, however often it is sent. */
+  copyId?: string;
   attachments?: unknown[] | null;
 }
 

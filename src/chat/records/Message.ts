@@ -10,6 +10,8 @@ export class Message extends record(
     body: text(""),
     replyToMessageId: value<string | null>(null),
     createdAt: date(),
+    /** Names the author's copy, which is one message, however often it is sent. */
+    copyId: text(),
     attachments: list(),
   },
   { id: "messageId" },

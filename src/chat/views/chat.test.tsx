@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { painted } from "../../ui/painted";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
+import type { OutgoingMessage } from "../services/ChatAjax";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat, serveHistory } from "../testing/serveChat";
 import ChatWindow from "./ChatWindow";
@@ -96,7 +97,7 @@ test("a conversation that the user is taken out of leaves the window", async () 
   await expect.element(page.getByText(minh.name)).not.toBeInTheDocument();
 });
 
-test("a text that was not stored stays in the box, and goes again as the same message", async () => {
+test("a text that was not stored stays in the box, and goes again as the same message, also when it is changed", async () => {
   const { replies, sent } = await openChat();
   await expect.element(box).toHaveFocus();
   replies["chat/channels/c/messages"] = { status: 503 };
@@ -107,11 +108,11 @@ test("a text that was not stored stays in the box, and goes again as the same me
   replies["chat/channels/c/messages"] = {
     body: { message: message(41, { userId: "me", body: "Stored" }), user: me },
   };
-  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard(", more{Enter}");
   await expect.element(bubble("Stored")).toBeInViewport();
   await expect.element(box).toHaveValue("");
-  const [first, second] = sent.filter(({ body }) => body);
-  expect(second.body).toEqual(first.body);
+  const [first, second] = sent.flatMap(({ body }) => (body as OutgoingMessage) ?? []);
+  expect([first.body, second]).toMatchObject(["One\nTwo", { body: "One\nTwo, more", copyId: first.copyId }]);
 
   await box.fill("line\n".repeat(30));
   await userEvent.keyboard("more");
@@ -120,12 +121,13 @@ test("a text that was not stored stays in the box, and goes again as the same me
 });
 
 test("a message whose answer got lost is taken for sent once it arrives", async () => {
-  const { replies, hub } = await openChat();
+  const { replies, sent, hub } = await openChat();
   await expect.element(box).toHaveFocus();
   replies["chat/channels/c/messages"] = { status: 503 };
   await userEvent.keyboard("Text 40{Enter}");
   await expect.element(page.getByRole("alert")).toHaveTextContent("not sent");
-  hub.fire("ReceiveMessage", { message: message(41, { userId: "me", body: "Text 40" }), user: me });
+  const { copyId } = sent.flatMap(({ body }) => (body as OutgoingMessage) ?? [])[0];
+  hub.fire("ReceiveMessage", { message: message(41, { userId: "me", body: "Text 40", copyId }), user: me });
   await expect.element(box).toHaveValue("");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
 });

@@ -39,16 +39,14 @@ export class Conversation extends ViewController<ConversationInputs> {
   readonly draft = Draft.of(this.membership);
   @observable accessor sendingMessage = false;
   @observable accessor sendFailed = false;
-  /** When the latest message was written that was there before the draft was sent. */
-  #sentAfter = Number.POSITIVE_INFINITY;
 
   constructor(inputs: ConversationInputs, parent: AnyController) {
     super(inputs, parent);
     this.chat.messageApi.showAtOnce(this.userChannel.channelId, this.ended);
     reaction(
-      () => this.sendFailed && this.#hasArrived,
+      () => !this.sendingMessage && this.#hasArrived,
       (hasArrived) => hasArrived && this.#endSending(true),
-      { signal: this.ended },
+      { signal: this.ended, fireImmediately: true },
     );
   }
 
@@ -108,11 +106,10 @@ export class Conversation extends ViewController<ConversationInputs> {
     const { draft, userChannel } = this;
     const body = draft.body.trim();
     if (!body || this.isTooLong || !this.mayWrite || this.sendingMessage) return;
-    if (!draft.createdAt) this.#sentAfter = Number(this.list.messages.at(-1)?.createdAt ?? 0);
-    const createdAt = draft.createdAt ?? new Date(clock.now());
-    draft.keep(body, createdAt).catch(reportFailure);
+    draft.keep(body, draft.copyId ?? crypto.randomUUID()).catch(reportFailure);
     this.sendingMessage = true;
-    const message = new Message({ channelId: userChannel.channelId, body, createdAt });
+    const { channelId } = userChannel;
+    const message = new Message({ channelId, body, copyId: draft.copyId, createdAt: new Date(clock.now()) });
     await this.chat.messageApi.sendChatMessage(message);
     this.#endSending(Boolean(message.messageId));
   }
@@ -126,11 +123,8 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   /** Whether the draft is among the messages by now: only the answer got lost. */
   get #hasArrived(): boolean {
-    const { currentUserId } = this.chat;
-    return this.list.messages.some(
-      ({ createdAt, userId, body }) =>
-        Number(createdAt) > this.#sentAfter && userId === currentUserId && body === this.draft.body,
-    );
+    const { copyId, body } = this.draft;
+    return Boolean(copyId) && this.list.messages.some((each) => each.copyId === copyId && each.body === body);
   }
 
   // Apart from the rest of the record, which changes with every message.

@@ -3,10 +3,9 @@ import { Draft } from "./Draft";
 
 const place = { tenantId: "own", userId: "me", channelId: "c" };
 
-test("a draft comes back with the time at which it was sent, but only for its author, company and channel", async () => {
-  const createdAt = new Date("2026-01-01T10:00:00.123Z");
-  await Draft.of(place).keep("The price is 4,50", createdAt);
-  expect([Draft.of(place).body, Draft.of(place).createdAt]).toEqual(["The price is 4,50", createdAt]);
+test("a draft comes back with what it was sent as, but only for its author, company and channel", async () => {
+  await Draft.of(place).keep("The price is 4,50", "copy");
+  expect([Draft.of(place).body, Draft.of(place).copyId]).toEqual(["The price is 4,50", "copy"]);
   const others = Object.keys(place).map((name) => Draft.of({ ...place, [name]: "other" }).body);
   expect(others).toEqual(["", "", ""]);
   await Draft.of(place).forget();

@@ -1,4 +1,4 @@
-import { date, text } from "../../../base/records/fields";
+import { text } from "../../../base/records/fields";
 import { LocalStorage } from "../../../base/records/LocalStorage";
 import { record } from "../../../base/records/record";
 import type { Membership } from "../../controllers/chatEvents";
@@ -8,8 +8,8 @@ export class Draft extends record(
   {
     draftId: text(""),
     body: text(""),
-    /** When this text was first sent. The server knows by that whether it has the message already. */
-    createdAt: date(),
+    /** What it was sent as. The server knows by that whether it has the message already, also when the text has changed. */
+    copyId: text(),
   },
   { id: "draftId" },
 ) {
@@ -21,15 +21,16 @@ export class Draft extends record(
     return draft;
   }
 
-  keep(body: string, createdAt: Date | null = null): Promise<void> {
-    this.set({ body, createdAt });
+  /** A text that was sent in vain is the same message until nothing is left of it. */
+  keep(body: string, copyId = this.copyId): Promise<void> {
+    this.set({ body, copyId: body ? copyId : undefined });
     return body ? storage.update(this) : storage.erase(this);
   }
 
   /** Another text may have been begun while this one was sent, in the next window or in another tab: that one stays. */
   async forget(): Promise<void> {
     const isLatest = storage.find(this.draftId)?.body === this.body;
-    this.set({ body: "", createdAt: null });
+    this.set({ body: "", copyId: undefined });
     if (isLatest) await storage.erase(this);
   }
 }
