@@ -167,7 +167,8 @@ function takeBack(store: Store, { tenantId, name }: Tenant): User[] {
   if (users.some(({ userId }) => store.passwords.get(userId)))
     throw new Refusal(409, `${name} has accepted your invitation already.`);
   for (const { userId } of users) store.users.remove(userId);
-  for (const { roleId } of store.roles.where((role) => role.tenantId === tenantId)) store.roles.remove(roleId);
+  for (const { roleId } of store.roles.where((role) => role.tenantId === tenantId))
+    store.roles.remove(roleId);
   for (const { partnershipId } of partnershipsOf(store, tenantId).values())
     store.partnerships.remove(partnershipId);
   store.tenants.remove(tenantId);
