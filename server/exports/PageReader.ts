@@ -5,12 +5,13 @@ import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { type Drawing, drawingsIn } from "./drawings.ts";
-import { plainText, withoutMarkup } from "./plainText.ts";
+import { withoutMarkup } from "./plainText.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
 export interface Part {

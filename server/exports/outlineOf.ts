@@ -8,11 +8,12 @@ import { childrenOf, type PageComponent } from "../../src/base/templates/PageCom
 import { shownText } from "../../src/base/templates/shownText.ts";
 import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { counterText } from "../../src/base/text/counterText.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
 import type { Drawing } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { measurementsOf } from "./measurementsOf.ts";
 import type { PageReader, Part } from "./PageReader.ts";
-import { checkText, plainText } from "./plainText.ts";
+import { checkText } from "./plainText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =

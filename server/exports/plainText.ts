@@ -1,5 +1,6 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { CHECKED, UNCHECKED } from "../../src/base/templates/shownText.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
 
 /** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
 export function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageComponent): unknown {
@@ -12,25 +13,4 @@ export function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageCompone
 export function checkText(isChecked: unknown, { xtype, boxLabel }: PageComponent): string {
   const [on, off] = xtype === "radio" ? ["●", "○"] : [CHECKED, UNCHECKED];
   return `${isChecked ? on : off}\u00a0${plainText(boxLabel)}`;
-}
-
-const entities: Record<string, string> = {
-  amp: "&",
-  lt: "<",
-  gt: ">",
-  quot: '"',
-  "#39": "'",
-  nbsp: "\u00a0",
-};
-
-/** Texts of templates may hold markup. */
-export function plainText(text: unknown): string {
-  if (typeof text === "number") return String(text);
-  if (typeof text !== "string") return "";
-  return text
-    .replace(/<(?:br|\/?(?:p|div|h\d|li|tr|table|ul|ol|hr))\b[^<>]*>/gi, "\n")
-    .replace(/<\/?[a-z][^<>]*>/gi, "")
-    .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => entities[name])
-    .replace(/\s*\n\s*/g, "\n")
-    .trim();
 }

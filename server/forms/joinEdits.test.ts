@@ -80,13 +80,16 @@ test("where both have taken a photo, the editor's stands, in a field and in a ro
     ...visit(["Cutting", "Sewing"]),
     files: [{ key: photo, fileId }],
   });
-  for (const key of ["overview", "parts.1.photo"]) {
+  for (const [key, name] of [
+    ["overview", "overview"],
+    ["parts.1.photo", "parts.2.photo"],
+  ]) {
     const join = (before: FormContent) =>
       joinVisits(taken("mine.jpg", key), before, taken("theirs.jpg", key));
     for (const before of [visit(["Cutting", "Sewing"]), taken("old.jpg", key)])
       expect(join(before)).toMatchObject({
         content: { files: [{ key, fileId: "mine.jpg" }] },
-        replaced: [key],
+        replaced: [name],
       });
     expect(joinVisits(taken("mine.jpg", key), taken("old.jpg", key), taken("old.jpg", key)).replaced).toEqual(
       [],

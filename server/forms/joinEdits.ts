@@ -1,6 +1,6 @@
+import { fieldName } from "../../src/base/templates/fieldName.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
-import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -244,9 +244,8 @@ function withMembers(own: FormContent, before: FormContent, present: FormContent
   };
 }
 
-/** The names that the document's history gives its fields. */
-function namesOf(keys: readonly string[], { keyMap }: Template): string[] {
-  return keys.map((key) => translateKey(keyMap, key, "key", "name", true));
+function namesOf(keys: readonly string[], template: Template): string[] {
+  return [...new Set(keys.map((key) => fieldName(template, key)))];
 }
 
 /** Many fields have the names of their tables. */

@@ -1,9 +1,9 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import { plainText } from "../exports/plainText.ts";
 import type { Template } from "../templates/Template.ts";
 
 /**

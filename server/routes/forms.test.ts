@@ -83,8 +83,8 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   }
   for (const [contrary, field] of [
     [{ order: "FO-3" }, "Order"],
-    [{ "findings.0.spot": "Collar" }, "Findings.0.Spot"],
-    [{ "findings.1.spot": "", "findings.0.spot": "Hem" }, "Findings.0.Spot"],
+    [{ "findings.0.spot": "Collar" }, "Findings.1.Spot"],
+    [{ "findings.1.spot": "", "findings.0.spot": "Hem" }, "Findings.1.Spot"],
   ] as const) {
     const { status, json } = await send(contrary);
     expect([status, json.message]).toEqual([409, expect.stringMatching(`changed ${field}.*, too`)]);

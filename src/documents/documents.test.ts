@@ -49,7 +49,7 @@ test("the history tells what each change did, the newest first", async () => {
   expect(records.map((version) => history.summaryOf(version))).toEqual(["1× Field", "3× Fields", "Created"]);
   expect(history.changesOf(records[1])).toEqual([
     { key: "Season", before: "Summer", after: "<b>Fall" },
-    { key: "Orders.1.Pieces", before: "550", after: "5" },
-    { key: "Orders.1.Supplier", before: "—", after: "New Mill" },
+    { key: "Orders.2.Pieces", before: "550", after: "5" },
+    { key: "Orders.2.Supplier", before: "—", after: "New Mill" },
   ]);
 });

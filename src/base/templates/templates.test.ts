@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { fieldName } from "./fieldName";
 import { findFirstPageComponent, findPageComponents } from "./findPageComponents";
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
@@ -246,4 +247,27 @@ test.each([
   ],
 ])("sets named %j are called %j", (names, expected) => {
   expect(nameDataSets(names.map((name) => ({ name }))).map(({ name }) => name)).toEqual(expected);
+});
+
+test("people are told of fields by their names, else as the form shows them, and of rows from 1", () => {
+  const photo = { xtype: "photofield", key: "p", fieldLabel: "Photo <b>No. 1</b>" };
+  const items = [
+    { xtype: "vexo-tagfield", key: "c", keyName: "Colours" },
+    { xtype: "dynamicpanel", key: "d", title: "Departments", items: [photo] },
+    {
+      xtype: "dynamicpanel",
+      key: "r",
+      keyName: "Rooms",
+      items: [{ xtype: "textfield", key: "n", keyName: "Name" }],
+    },
+  ];
+  const pages = [{ xtype: "page", items }];
+  const template = { pages, ...rebuildDataSchema({ pages }) };
+  const keys = ["c.1._", "d.3.p", "r.0.n", "gone.0.x"];
+  expect(keys.map((key) => fieldName(template, key))).toEqual([
+    "Colours",
+    "Departments.4.Photo No. 1",
+    "Rooms.1.Name",
+    "gone.1.x",
+  ]);
 });

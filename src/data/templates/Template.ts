@@ -1,5 +1,6 @@
 import { flag, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { fieldName } from "../../base/templates/fieldName";
 import { findFirstPageComponent, findPageComponents } from "../../base/templates/findPageComponents";
 import {
   generateDataSchema,
@@ -104,6 +105,11 @@ export class Template extends record(
 
   translateKeyToName(key: string, keepIndices = false): string {
     return this.translateKey(key, "key", "name", keepIndices);
+  }
+
+  /** For people, with the number of its row. */
+  nameOfField(key: string): string {
+    return fieldName(this, key);
   }
 
   translateFormulaKeyToName<F extends Formula>(formula: F): F | string {

@@ -3,7 +3,7 @@ import { View } from "../../base/records/View";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { shownText } from "../../base/templates/shownText";
 import { walkPages } from "../../base/templates/walkPages";
-import { removeKeyIndices, transferKey } from "../../base/text/strings";
+import { removeKeyIndices } from "../../base/text/strings";
 import { apiStorage } from "../../data/apiStorage";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { formPath } from "../../data/documents/formPath";
@@ -26,12 +26,11 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     storage: apiStorage(formPath(this.inputs.form?.formId, "history")),
     until: this.ended,
   });
-  /** By data key; several chosen items are one value of their field, which the data schema doesn't name. */
+  /** By data key. */
   readonly #fields = new Map(
-    walkPages(this.inputs.template?.pages ?? [], (field, _path, names, key) => {
-      const name = field.keyName && names !== null ? names + field.keyName : undefined;
-      return key ? ([key, { field, name }] as const) : undefined;
-    }),
+    walkPages(this.inputs.template?.pages ?? [], (field, _path, _names, key) =>
+      key ? ([key, field] as const) : undefined,
+    ),
   );
   /** The newest first. */
   readonly versions = new View(this.#history, {
@@ -67,10 +66,10 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
   changesOf(version: FormVersion): Change[] {
     const { template } = this.inputs;
     return changesOf(version, this.#history.records).map(({ key, before, after }) => {
-      const { field, name } = this.#fields.get(removeKeyIndices(key)) ?? {};
+      const field = this.#fields.get(removeKeyIndices(key));
       const texts = { before: textOf(before, field), after: textOf(after, field) };
       return {
-        key: (name ? transferKey(key, name) : template?.translateKeyToName(key, true)) ?? key,
+        key: template?.nameOfField(key) ?? key,
         // Rounded as in the form, two numbers can look alike.
         ...(texts.before === texts.after ? { before, after } : texts),
       };

@@ -97,7 +97,7 @@ function typeColumn({ editing }: AttachmentsController): AttachmentColumn {
 
 /** The one column that users may show or hide. It stays as they left it when others come or go. */
 function keysColumn({ grid, model }: AttachmentsController): AttachmentColumn {
-  const nameOf = (key: string) => model.template?.translateKeyToName(key, true) ?? key;
+  const nameOf = (key: string) => model.template?.nameOfField(key) ?? key;
   return {
     dataIndex: "keys",
     text: "Fields",

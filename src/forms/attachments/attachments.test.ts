@@ -81,7 +81,7 @@ test("a field shows its own attachments; a link that the server refuses leaves n
   await window.upload([file("detail.pdf")]);
   expect(onChanged.mock.calls).toEqual([[[]], [[key]]]);
   expect(names(window)).toEqual(["detail.pdf"]);
-  expect(window.grid.columns.find("keys")?.textOf(window.model.shown[0])).toBe("Findings.2.Photo");
+  expect(window.grid.columns.find("keys")?.textOf(window.model.shown[0])).toBe("Findings.3.Photo");
 
   window.toggleKeySelection();
   expect(names(window)).toEqual(["detail.pdf", "plan.pdf"]);

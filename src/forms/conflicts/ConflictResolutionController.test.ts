@@ -48,7 +48,7 @@ test.each([
   const [conflict, ...others] = window.conflicts;
   expect([others, conflict.label, conflict.options]).toEqual([
     [],
-    "Findings.1.Defect",
+    "Findings.2.Defect",
     [
       { text: "1,5", files: [] },
       { text: "3", files: [] },

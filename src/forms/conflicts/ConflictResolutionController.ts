@@ -63,9 +63,10 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   }
 
   @computed get conflicts(): readonly Conflict[] {
+    const { template } = this.inputs;
     const values = [...this.#values].map(([key, entries]) => ({
       id: `value ${key}`,
-      label: this.#nameOf(key),
+      label: template.nameOfField(key),
       options: entries.map(({ v, details }) => ({
         text: shownText(details.get("-display") ?? v),
         files: [],
@@ -73,7 +74,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     }));
     const media = [...this.#media].map(([key, contents]) => ({
       id: `media ${key}`,
-      label: this.#nameOf(key),
+      label: template.nameOfField(key),
       options: contents.map(({ files, notes }) => ({ text: textOfNotes(notes), files: picturesIn(files) })),
     }));
     return [...values, ...media].filter(({ options }) => options.length > 1);
@@ -102,10 +103,6 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     if (entries.length === 1) return entries;
     const option = this.chosen.get(id);
     return option === undefined ? [] : [entries[option]];
-  }
-
-  #nameOf(key: string): string {
-    return this.inputs.template.translateKeyToName(key, true);
   }
 
   /** A file that isn't on the device leaves its option empty. */

@@ -1,0 +1,49 @@
+import { plainText } from "../text/plainText";
+import { removeKeyIndices, transferKey } from "../text/strings";
+import type { KeyMapRow } from "./KeyMapRow";
+import type { PageComponent } from "./PageComponent";
+import { translateKey } from "./translateKeys";
+import { walkPages } from "./walkPages";
+
+interface Fields {
+  pages?: readonly PageComponent[];
+  keyMap: readonly KeyMapRow[];
+}
+
+/** Made once for each schema: a document can have changed in thousands of places. */
+const known = new WeakMap<Fields["keyMap"], (key: string) => string>();
+
+/**
+ * What people are told of a document's field: its name, or where the designer gave none, what the form shows beside it.
+ * Rows are counted from 1, as in the form: "Departments.4.Photo".
+ */
+export function fieldName(template: Fields, key: string): string {
+  const nameOf = known.get(template.keyMap) ?? namesOf(template);
+  known.set(template.keyMap, nameOf);
+  return nameOf(key);
+}
+
+function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
+  const names = new Map<string, string>();
+  const titles = new Map<string, string>();
+  walkPages(pages, (component, _path, namePath, key) => {
+    if (!key) return;
+    if (component.keyName && namePath !== null) names.set(key, namePath + component.keyName);
+    titles.set(key, titleOf(component));
+  });
+
+  return (storedKey) => {
+    const field = storedKey.replace(/\.\d+\._$/, "");
+    const key = titles.has(removeKeyIndices(field)) ? field : storedKey; // one of several chosen items
+    const pattern = removeKeyIndices(key);
+    const name = names.get(pattern) ?? translateKey(keyMap, pattern, "key", "name", false);
+    const counted = key.split(".").map((part) => (/^\d+$/.test(part) ? String(Number(part) + 1) : part));
+    if (name !== pattern) return transferKey(counted.join("."), name).replace(/\.$/, "");
+    const titleAt = (at: number) => titles.get(removeKeyIndices(counted.slice(0, at + 1).join(".")));
+    return counted.map((part, at) => titleAt(at) || part).join(".");
+  };
+}
+
+function titleOf({ keyName, fieldLabel, boxLabel, text, title, label }: PageComponent): string {
+  return keyName || plainText(fieldLabel || boxLabel || text || title || label);
+}
