@@ -24,11 +24,23 @@ import {
 import { mappedKey, removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { FileRef, FormContent } from "./Form.ts";
 import { blockPlacer } from "./placeBlocks.ts";
 
 type PartOf = (key: string) => string | undefined;
+
+/** Where the values of one field go to. */
+interface Route {
+  /** Path of the row that they have to lie in. */
+  row: string;
+  /** The field's key in that row. */
+  own: string;
+  wanted?: string;
+}
+/** Users choose the keys that they send. */
+const MOST_ROUTES = 10_000;
 
 interface MergeInput {
   sources: FormContent[];
@@ -50,21 +62,22 @@ export function mergeForms({
   const endInTarget = detailEnds(target.keyMap);
   const endOf = endsInSource(mapKey, endInTarget);
   const noteKeys = drawingNotes(target.keyMap);
-  const areNotes = (key: string) => noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
+  const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   const withPlaces = blockPlacer(target);
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
+  const rows = new RowCounts(partOf);
   for (const { data, files } of sources) {
-    const place = rowsAfter([...values.map(({ k }) => k), ...media.map(({ key }) => key)], partOf);
     const targetOf = (key: string) => {
       const mapped = mapKey(key);
-      return mapped && place(mapped);
+      return mapped && rows.behind(mapped);
     };
     const { notes, plain } = splitNotes(data, areNotes);
-    const ownValues = joinDetails(plain, endOf).flatMap((value) => {
-      const k = targetOf(value.k);
-      return k ? { ...value, k } : [];
-    });
+    const ownValues: FieldValue[] = [];
+    for (const { k, v, details } of joinDetails(plain, endOf)) {
+      const key = targetOf(k);
+      if (key) ownValues.push({ k: key, v, details });
+    }
     for (const value of withPlaces(ownValues)) values.push(value);
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
@@ -74,7 +87,9 @@ export function mergeForms({
       const k = targetOf(entry.k);
       return k ? { ...entry, k } : [];
     });
-    for (const each of joinMedia(ownFiles, ownNotes)) media.push(each);
+    const ownMedia = joinMedia(ownFiles, ownNotes);
+    for (const each of ownMedia) media.push(each);
+    rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
   }
   // A rule for an item's text is one for the item.
   const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));
@@ -111,19 +126,24 @@ export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, 
   const rows = [...pluck.matchAll(/\.\d+\./g)]
     .map((row) => pluck.slice(0, row.index + row[0].length))
     .reverse();
-
-  return (key: string): string | undefined => {
-    const pattern = removeKeyIndices(key);
+  const routeOf = (pattern: string): Route => {
     const row = rows.find((path) => pattern.startsWith(removeKeyIndices(path))) ?? "";
-    if (!key.startsWith(row)) return undefined;
-    // The fields of a plucked row become fields of the document itself.
-    const rest = key.slice(row.length);
+    const own = pattern.slice(removeKeyIndices(row).length);
     const end = pattern.indexOf("-", pattern.lastIndexOf(".") + 1);
     const base = end < 0 ? undefined : targets.get(pattern.slice(0, end));
     const mapped = targets.get(pattern) ?? (base && base + pattern.slice(end));
-    const wanted = mapped ?? (mapAllKeys ? removeKeyIndices(rest) : undefined);
-    if (wanted === undefined || !known.has(wanted)) return undefined;
-    return depth(wanted) < depth(removeKeyIndices(rest)) ? wanted : mappedKey(rest, wanted);
+    const wanted = mapped ?? (mapAllKeys ? own : undefined);
+    return { row, own, wanted: wanted !== undefined && known.has(wanted) ? wanted : undefined };
+  };
+  const routes = memoize(routeOf, MOST_ROUTES);
+
+  return (key: string): string | undefined => {
+    const { row, own, wanted } = routes(removeKeyIndices(key));
+    if (wanted === undefined || !key.startsWith(row)) return undefined;
+    // The fields of a plucked row become fields of the document itself.
+    const rest = key.slice(row.length);
+    if (wanted === own) return rest;
+    return depth(wanted) < depth(own) ? wanted : mappedKey(rest, wanted);
   };
 }
 
@@ -136,17 +156,26 @@ function endsInSource(mapKey: (key: string) => string | undefined, endInTarget: 
   };
 }
 
-/** Puts the rows of one more document behind those that are there. */
-function rowsAfter(keys: string[], partOf: PartOf): (key: string) => string {
-  const counts = new Map<string | undefined, number>();
-  for (const key of keys) {
-    const [part, row] = [partOf(key), Number(firstRow(key)[2])];
-    if (part) counts.set(part, Math.max(counts.get(part) ?? 0, row + 1));
+/** How many rows each repeated part has got from the documents so far. */
+class RowCounts {
+  readonly #counts = new Map<string, number>();
+
+  constructor(readonly partOf: PartOf) {}
+
+  add(keys: readonly string[]): void {
+    for (const key of keys) {
+      const part = this.partOf(key);
+      if (part) this.#counts.set(part, Math.max(this.#counts.get(part) ?? 0, Number(firstRow(key)[2]) + 1));
+    }
   }
-  return (key) => {
+
+  /** The key in a row of one more document, whose rows stand behind those that are there. */
+  behind(key: string): string {
+    const before = this.#counts.size > 0 && this.#counts.get(this.partOf(key) ?? "");
+    if (!before) return key;
     const [, table, row, rest] = firstRow(key);
-    return table ? `${table}.${Number(row) + (counts.get(partOf(key)) ?? 0)}.${rest}` : key;
-  };
+    return `${table}.${Number(row) + before}.${rest}`;
+  }
 }
 
 /** Rows with the same values in a rule's group keys become one. */
@@ -157,8 +186,9 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
     const part = partOf(`${table}.0.`);
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();
-    const entries = new Map(withDetails(values).map(({ k, v }) => [k, v]));
-    const keys = [...entries.keys(), ...media.map(({ key }) => key)];
+    const mayTell = ({ k }: FieldValue) => primaryKeys.some((key) => key.startsWith(removeKeyIndices(k)));
+    const entries = new Map(withDetails(values.filter(mayTell)).map(({ k, v }) => [k, v]));
+    const keys = [...values.map(({ k }) => k), ...media.map(({ key }) => key)];
     for (const row of new Set(keys.filter((key) => partOf(key) === part).map((key) => firstRow(key)[2]))) {
       const group = JSON.stringify(
         primaryKeys.map((key) => entries.get(transferKey(`${table}.${row}.x`, key))),
@@ -178,13 +208,17 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
 
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
 function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
-  return [...groupBy(data, ({ k }) => k)].flatMap(([k, all]) => combined(all, ruleFor(k, rules)));
+  const values: FieldValue[] = [];
+  for (const [k, all] of groupBy(data, (value) => value.k))
+    for (const value of combined(all, ruleFor(k, rules))) values.push(value);
+  return values;
 }
 
 function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue[] {
+  if (!rule) return values.slice(0, 1);
   const filled = values.filter(({ v }) => !isEmpty(v));
   const { k } = values[0];
-  switch (rule?.operation) {
+  switch (rule.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
       return [...groupBy(values, ({ v }) => v).values()].flatMap(differentItems);
     case Const.MERGE_RULES_SUM:
@@ -229,6 +263,7 @@ function chosenMedia(media: Media<FileRef>[], rules: MergeRule[]): Media<FileRef
 
 /** A write-conflict rule without a key covers every field. */
 function ruleFor(key: string, rules: MergeRule[]): MergeRule | undefined {
+  if (!rules.length) return undefined;
   const pattern = removeKeyIndices(key);
   return (
     rules.find((rule) => rule.operationKey === pattern) ??

@@ -1,5 +1,5 @@
 import { removeKeyIndices } from "../text/strings";
-import { groupBy } from "../values/groupBy";
+import { addToGroup, groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
@@ -15,6 +15,9 @@ export interface FieldValue extends Entry {
   readonly details: ReadonlyMap<string, unknown>;
 }
 
+/** Most values have none: a document can have a hundred thousand. */
+const NO_DETAILS: FieldValue["details"] = new Map();
+
 /** How the key of a detail ends; nothing for a value of its own. */
 export type DetailEnds = (key: string) => string | undefined;
 
@@ -24,27 +27,30 @@ export function joinDetails(
   endOf: DetailEnds,
 ): FieldValue[] {
   const byKey = groupBy(entries, ({ k }) => k);
-  const ownerOf = (key: string) => {
+  const details = new Map<string, { key: string; end: string }[]>();
+  const areDetails = new Set<string>();
+  for (const key of byKey.keys()) {
     const end = endOf(key);
     const owner = end && key.slice(0, -end.length);
-    return owner && byKey.has(owner) ? owner : undefined;
-  };
-
-  const values = new Map<string, { k: string; v: unknown; details: Map<string, unknown> }[]>();
-  for (const [k, all] of byKey)
-    if (!ownerOf(k))
-      values.set(
-        k,
-        all.map(({ v }) => ({ k, v, details: new Map() })),
-      );
-  for (const [key, all] of byKey) {
-    const owner = ownerOf(key);
-    if (!owner) continue;
-    all.forEach(({ v }, place) => {
-      if (v !== null) values.get(owner)?.[place]?.details.set(key.slice(owner.length), v);
-    });
+    if (!owner || !byKey.has(owner)) continue;
+    addToGroup(details, owner, { key, end });
+    areDetails.add(key);
   }
-  return [...values.values()].flat();
+
+  const detailsAt = (owner: string, place: number): FieldValue["details"] => {
+    const own = details.get(owner);
+    if (!own) return NO_DETAILS;
+    const texts = own.flatMap(({ key, end }) => {
+      const entry = byKey.get(key)?.[place];
+      return entry && entry.v !== null ? [[end, entry.v] as const] : [];
+    });
+    return new Map(texts);
+  };
+  const values: FieldValue[] = [];
+  for (const [k, all] of byKey)
+    if (!areDetails.has(k))
+      all.forEach(({ v }, place) => values.push({ k, v, details: detailsAt(k, place) }));
+  return values;
 }
 
 /**
@@ -52,15 +58,24 @@ export function joinDetails(
  * find each other again.
  */
 export function withDetails(values: readonly FieldValue[]): Entry[] {
-  const joined = new Set(values.flatMap(({ k, details }) => [...details.keys()].map((end) => k + end)));
-  const own = values.filter(({ k }) => !joined.has(k));
-  return [...groupBy(own, ({ k }) => k)].flatMap(([k, all]) => {
-    const ends = new Set(all.flatMap(({ details }) => [...details.keys()]));
-    return all.flatMap(({ v, details }) => [
-      { k, v },
-      ...[...ends].map((end) => ({ k: k + end, v: details.get(end) ?? null })),
-    ]);
-  });
+  const joined = new Set<string>();
+  for (const { k, details } of values) for (const end of details.keys()) joined.add(k + end);
+
+  const entries: Entry[] = [];
+  for (const [k, all] of groupBy(values, (value) => value.k)) {
+    if (joined.has(k)) continue;
+    const ends = endsOf(all);
+    for (const { v, details } of all) {
+      entries.push({ k, v });
+      for (const end of ends) entries.push({ k: k + end, v: details.get(end) ?? null });
+    }
+  }
+  return entries;
+}
+
+function endsOf(values: readonly FieldValue[]): Iterable<string> {
+  const [{ details }] = values;
+  return values.length > 1 ? new Set(values.flatMap((each) => [...each.details.keys()])) : details.keys();
 }
 
 /**
@@ -69,7 +84,7 @@ export function withDetails(values: readonly FieldValue[]): Entry[] {
  */
 export function withEachChoiceOnce(values: readonly FieldValue[], endOf: DetailEnds): FieldValue[] {
   const placeOf = ({ k }: FieldValue) => {
-    const place = /^(.+)\.(\d+)\._$/.exec(k);
+    const place = k.endsWith("._") && /^(.+)\.(\d+)\._$/.exec(k);
     return place && endOf(`${k}-display`) ? place : [];
   };
   return [...groupBy(values, (value) => placeOf(value)[1])].flatMap(([field, all]) => {
