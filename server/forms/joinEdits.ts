@@ -11,7 +11,7 @@ import { markersOf } from "./locationOf.ts";
 import { partsIn } from "./mergeForms.ts";
 import { mix } from "./RestrictedValues.ts";
 import { chartSettings, derivedKeys, refreshDerived } from "./refreshDerived.ts";
-import { ownerOf, textsOf } from "./takeChanges.ts";
+import { cellText, ownerOf, textsOf } from "./takeChanges.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
@@ -171,7 +171,7 @@ function textsOfRows(rows: Rows, state: States["old"]): RowTexts {
   const texts = [...rows].map(([place, keys]) => {
     const cells = keys.flatMap((key) => {
       const text = state.get(key);
-      return text ? JSON.stringify([key.replace(`.${place}.`, "."), text]) : [];
+      return text ? cellText(key.replace(`.${place}.`, "."), text) : [];
     });
     return [place, cells.sort().join()] as const;
   });

@@ -3,18 +3,29 @@ import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { FileRef, FormContent } from "./Form.ts";
 import { mix } from "./RestrictedValues.ts";
 
 type Values = Pick<FormContent, "data" | "files">;
 
-/** By data key: a value with its details, and the files. */
-type Fields = ReadonlyMap<string, { entries: DataEntry[]; files: FileRef[] }>;
+/** By data key: the values with their details, and the files. */
+interface Fields {
+  entries: ReadonlyMap<string, DataEntry[]>;
+  files: ReadonlyMap<string, FileRef[]>;
+}
 
+/** What each field holds, as a text to compare. */
+type Texts = ReadonlyMap<string, string>;
+
+/** Each row's values as one text, by the row's number. */
 type Rows = ReadonlyMap<string, string>;
 
 const MOST_TABLES = 1000;
+
+/** Begins what stands for several values, or for files. No single value is the same. */
+const SEVERAL = "\0";
 
 /**
  * Brings what changed between two states of a source into a document that was made from it. A field that has been changed in
@@ -31,28 +42,17 @@ export function takeChanges(
   names: ReadonlySet<string> = new Set(),
 ) {
   const [mine, old, next] = [own, before, after].map((values) => fieldsOf(values, endOf));
-  const keys = [...new Set([...old.keys(), ...next.keys()])];
-  const keyInPart = (key: string) => columnOf(partOf(key), key);
-  const tables = [mine, old, next].map((fields) => {
-    const cells = [...fields].map(([key, field]) => [keyInPart(key), field] as const);
-    return groupBy(cells, ([key]) => tableOf(key));
-  });
-  const followers = new Map<string, boolean>();
-  const tableFollows = (table: string) => {
-    const follows =
-      followers.get(table) ??
-      isInStep(
-        table,
-        tables.map((each) => new Map(each.get(table))),
-        names,
-      );
-    followers.set(table, follows);
-    return follows;
-  };
-  const taken = keys.filter((key) => {
-    if (JSON.stringify(old.get(key)) === JSON.stringify(next.get(key))) return false;
-    const table = tableOf(keyInPart(key));
-    return textOf(key, mine) === textOf(key, old) && (table === undefined || tableFollows(table));
+  const changed = [...new Set([...keysIn(old), ...keysIn(next)])].filter(
+    (key) => !isSameField(key, old, next) && textOf(key, mine) === textOf(key, old),
+  );
+  const cellOf = (key: string) => columnOf(partOf(key), key);
+  const touched = new Set(changed.flatMap((key) => tableOf(cellOf(key)) ?? []));
+  const tables = touched.size > 0 ? [mine, old, next].map((fields) => tablesIn(fields, cellOf)) : [];
+  const textsIn = (table: string) => tables.map((each) => each.get(table) ?? new Map());
+  const following = new Set([...touched].filter((table) => isInStep(table, textsIn(table), names)));
+  const taken = changed.filter((key) => {
+    const table = tableOf(cellOf(key));
+    return table === undefined || following.has(table);
   });
   const isTaken = new Set(taken);
   const { locationMarkers } = own; // tell where this document was
@@ -63,9 +63,11 @@ export function takeChanges(
 }
 
 /** What each field of a document holds, as a text to compare: its details follow from it. */
-export function textsOf(values: Values, endOf: DetailEnds): ReadonlyMap<string, string> {
+export function textsOf(values: Values, endOf: DetailEnds): Texts {
   const fields = fieldsOf(values, endOf);
-  return new Map([...fields.keys()].map((key) => [key, textOf(key, fields)]));
+  const texts = new Map<string, string>();
+  for (const key of keysIn(fields)) texts.set(key, textOf(key, fields));
+  return texts;
 }
 
 /**
@@ -92,8 +94,8 @@ export function rowMover(before: Values, after: Values): (path: string) => strin
 }
 
 function rowsBy(values: Values): (table: string) => Rows {
-  const fields = fieldsOf(values, () => undefined);
-  return (table) => rowsOf(fields, table);
+  const texts = textsOf(values, () => undefined);
+  return (table) => rowsOf(texts, table);
 }
 
 function placeAfter(row: string, before: Rows, after: Rows): string | undefined {
@@ -104,8 +106,21 @@ function placeAfter(row: string, before: Rows, after: Rows): string | undefined 
   return moved?.[0] ?? (isAligned(before, after) ? row : undefined);
 }
 
+/** The fields in repeated parts by the tables that they belong to. */
+function tablesIn(fields: Fields, cellOf: (key: string) => string): ReadonlyMap<string, Map<string, string>> {
+  const tables = new Map<string, Map<string, string>>();
+  for (const key of keysIn(fields)) {
+    const cell = cellOf(key);
+    const table = tableOf(cell);
+    if (table === undefined) continue;
+    const texts = tables.get(table) ?? new Map<string, string>();
+    tables.set(table, texts.set(cell, textOf(key, fields)));
+  }
+  return tables;
+}
+
 /** Cells can only be exchanged one by one while row 3 is still row 3, and sample 3 sample 3, here and there. */
-function isInStep(table: string, [mine, old, next]: Fields[], names: ReadonlySet<string>): boolean {
+function isInStep(table: string, [mine, old, next]: Texts[], names: ReadonlySet<string>): boolean {
   const columns = new Set([...old.keys(), ...next.keys()].map(removeKeyIndices));
   const own = rowsOf(mine, table);
   const ownOfSource = rowsOf(mine, table, columns);
@@ -114,24 +129,28 @@ function isInStep(table: string, [mine, old, next]: Fields[], names: ReadonlySet
   if (isUntouched) return true;
   const named = names.size > 0 ? [...old.keys()].filter((key) => names.has(removeKeyIndices(key))) : [];
   const keepNames = [mine, next].every((other) =>
-    named.every((key) => textOf(key, other) === textOf(key, old)),
+    named.every((key) => (other.get(key) ?? "") === (old.get(key) ?? "")),
   );
   return keepNames && isAligned(before, ownOfSource) && isAligned(before, rowsOf(next, table));
 }
 
-/** Each row's values as one text, by the row's number. */
-function rowsOf(fields: Fields, table: string, columns?: ReadonlySet<string>): Rows {
+function rowsOf(texts: Texts, table: string, columns?: ReadonlySet<string>): Rows {
   const rows = new Map<string, string[]>();
-  for (const key of fields.keys()) {
-    const cell = key.startsWith(`${table}.`) && /^(\d+)\.(.*)$/.exec(key.slice(table.length + 1));
+  const path = `${table}.`;
+  for (const [key, text] of texts) {
+    const cell = key.startsWith(path) && /^(\d+)\.(.*)$/.exec(key.slice(path.length));
     if (!cell || (columns && !columns.has(removeKeyIndices(key)))) continue;
     const [, row, column] = cell;
-    const value = textOf(key, fields);
     const cells = rows.get(row) ?? [];
-    if (value) cells.push(JSON.stringify([column, value]));
+    if (text) cells.push(cellText(column, text));
     rows.set(row, cells);
   }
-  return new Map([...rows].map(([row, cells]) => [row, cells.sort().join()]));
+  return new Map(Array.from(rows, ([row, cells]) => [row, cells.sort().join()]));
+}
+
+/** Tells a cell of a row from all others, as JSON would, which takes several times as long. */
+export function cellText(column: string, text: string): string {
+  return `${column.length}:${text.length}:${column}${text}`;
 }
 
 function isSame(one: Rows, other: Rows): boolean {
@@ -148,16 +167,24 @@ function isAligned(before: Rows, after: Rows): boolean {
 }
 
 function fieldsOf({ data, files }: Values, endOf: DetailEnds): Fields {
-  const fields = new Map<string, { entries: DataEntry[]; files: FileRef[] }>();
-  const fieldAt = (key: string) => {
-    const owner = ownerOf(key, endOf);
-    const field = fields.get(owner) ?? { entries: [], files: [] };
-    fields.set(owner, field);
-    return field;
+  return {
+    entries: groupBy(data, ({ k }) => ownerOf(k, endOf)),
+    files: groupBy(files, ({ key }) => ownerOf(key, endOf)),
   };
-  for (const entry of data) fieldAt(entry.k).entries.push(entry);
-  for (const file of files) fieldAt(file.key).files.push(file);
-  return fields;
+}
+
+function keysIn({ entries, files }: Fields): Set<string> {
+  const keys = new Set(entries.keys());
+  for (const key of files.keys()) keys.add(key);
+  return keys;
+}
+
+/** Whether a field has the same values, details and files in both states. */
+function isSameField(key: string, one: Fields, other: Fields): boolean {
+  return (
+    isSameData(one.entries.get(key), other.entries.get(key)) &&
+    isSameData(one.files.get(key), other.files.get(key))
+  );
 }
 
 export function ownerOf(key: string, endOf: DetailEnds): string {
@@ -166,13 +193,20 @@ export function ownerOf(key: string, endOf: DetailEnds): string {
 
 /** What a field holds, without its details; the empty text for nothing. A number equals its text. */
 function textOf(key: string, fields: Fields): string {
-  const { entries = [], files = [] } = fields.get(key) ?? {};
+  const entries = fields.entries.get(key) ?? [];
+  const files = fields.files.get(key) ?? [];
+  if (entries.length === 1 && !files.length) return textOfValue(entries[0].v);
   const own = entries.filter(({ k }) => k === key);
   // A drawing has no value of its own: its notes count.
-  const values = (own.length ? own : entries).filter(({ v }) => !isEmpty(v)).map(({ v }) => v);
-  const texts = values.map((value) => (typeof value === "object" ? JSON.stringify(value) : String(value)));
+  const texts = (own.length ? own : entries).map(({ v }) => textOfValue(v)).filter(Boolean);
+  if (texts.length < 2 && !files.length) return texts[0] ?? "";
   const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
-  return texts.length || fileIds.length ? JSON.stringify([texts, fileIds.sort()]) : "";
+  return `${SEVERAL}${JSON.stringify([texts, fileIds.sort()])}`;
+}
+
+function textOfValue(value: unknown): string {
+  if (isEmpty(value)) return "";
+  return typeof value === "object" ? JSON.stringify(value) : String(value);
 }
 
 /** A cell that another table adds to the rows of a part, as if it were the part's own. */

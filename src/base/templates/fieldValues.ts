@@ -49,7 +49,7 @@ export function joinDetails(
   const values: FieldValue[] = [];
   for (const [k, all] of byKey)
     if (!areDetails.has(k))
-      all.forEach(({ v }, place) => values.push({ k, v, details: detailsAt(k, place) }));
+      for (const [place, { v }] of all.entries()) values.push({ k, v, details: detailsAt(k, place) });
   return values;
 }
 
