@@ -1,11 +1,16 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import Sqlite from "libsql";
+import { CommitLog } from "./CommitLog.ts";
 import { Readers } from "./Readers.ts";
 import { boundValues, Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_STATEMENTS_KEPT = 500;
 /** Kilobytes of the file in memory. A large document that doesn't fit is written twice. */
 const CACHE_SIZE = 32_768;
+/** In milliseconds: so long the log grows before it is taken over into the database's file. */
+const TIME_TO_GROW = 1000;
+/** In pages of 4 kB. The rest of a log that is longer is taken over at once, while everybody waits: then it begins anew. */
+const MOST_LOGGED = 16_384;
 
 interface Transaction {
   hasWritten: boolean;
@@ -16,29 +21,36 @@ interface Transaction {
 /** The SQLite file. Transactions take turns, so none sees what another one has half done. */
 export class Database {
   readonly readers: Readers;
+  readonly #log: CommitLog;
   readonly #sqlite: Sqlite.Database;
   readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
   readonly #context = new AsyncLocalStorage<Transaction>();
   #running: Transaction | undefined;
   #lastTurn: Promise<unknown> = Promise.resolve();
+  #growth: NodeJS.Timeout | undefined;
 
   constructor(path: string) {
     this.readers = new Readers(path);
+    this.#log = new CommitLog(`${path}-wal`);
     this.#sqlite = new Sqlite(path);
     this.#sqlite.exec(
-      `PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -${CACHE_SIZE}`,
+      `PRAGMA journal_mode = WAL; PRAGMA wal_autocheckpoint = ${MOST_LOGGED};
+       PRAGMA synchronous = NORMAL; PRAGMA cache_size = -${CACHE_SIZE}`,
     );
   }
 
   /**
-   * Resolves when all that the work wrote is on the disk; if it throws, nothing has changed. Everybody else waits
-   * meanwhile, so the work awaits nothing slow. Within a transaction, it becomes part of that one.
+   * Resolves when all that the work wrote is on the disk; if it throws, nothing has changed. Everybody else waits while it
+   * runs, so the work awaits nothing slow; the disk is waited for by nobody else. Within a transaction, it becomes part of
+   * that one.
    */
   async transaction<R>(work: () => R | Promise<R>): Promise<R> {
     if (this.#own) return work();
-    const turn = this.#lastTurn.then(() => this.#run(work));
-    this.#lastTurn = turn.catch(() => undefined);
-    return turn;
+    const transaction: Transaction = { hasWritten: false, afterCommit: [], afterRollback: [] };
+    const result = await this.#takeTurn(() => this.#run(transaction, work));
+    if (transaction.hasWritten) await this.#log.sync();
+    if (transaction.afterCommit.length) await this.#takeTurn(() => attemptAll(transaction.afterCommit));
+    return result;
   }
 
   /** Runs once the present transaction is on the disk, and never if it fails. Nobody waits for the action. */
@@ -103,7 +115,9 @@ export class Database {
   async close(): Promise<void> {
     if (!this.#sqlite.open) return;
     await this.readers.close();
-    await this.transaction(() => {
+    await this.transaction(async () => {
+      clearTimeout(this.#growth);
+      await this.#log.close();
       try {
         this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
       } catch (error) {
@@ -121,20 +135,39 @@ export class Database {
     return this.#context.getStore() === this.#running ? this.#running : undefined;
   }
 
-  async #run<R>(work: () => R | Promise<R>): Promise<R> {
+  #takeTurn<R>(work: () => R | Promise<R>): Promise<R> {
+    const turn = this.#lastTurn.then(work);
+    this.#lastTurn = turn.catch(() => undefined);
+    return turn;
+  }
+
+  async #run<R>(transaction: Transaction, work: () => R | Promise<R>): Promise<R> {
     if (!this.#sqlite.open) throw new Error("The server has stopped.");
-    const transaction: Transaction = { hasWritten: false, afterCommit: [], afterRollback: [] };
-    let actions = transaction.afterRollback;
     this.#running = transaction;
+    let isDone = false;
     try {
       const result = await this.#context.run(transaction, work);
-      if (transaction.hasWritten) this.#sqlite.exec("COMMIT");
-      actions = transaction.afterCommit;
+      if (transaction.hasWritten) this.#commit();
+      isDone = true;
       return result;
     } finally {
       this.#running = undefined;
       if (transaction.hasWritten && this.#sqlite.inTransaction) this.#sqlite.exec("ROLLBACK");
-      for (const action of actions) void attempt(action);
+      if (!isDone) attemptAll(transaction.afterRollback);
+    }
+  }
+
+  #commit(): void {
+    this.#sqlite.exec("COMMIT");
+    this.#growth ??= setTimeout(() => attempt(() => this.#takeOverLog()), TIME_TO_GROW).unref();
+  }
+
+  /** Brings what was committed into the database's file, in a thread beside the server. */
+  async #takeOverLog(): Promise<void> {
+    try {
+      await this.readers.read(sql`PRAGMA wal_checkpoint`, true);
+    } finally {
+      this.#growth = undefined;
     }
   }
 
@@ -150,6 +183,10 @@ export class Database {
 /** The name of a table or an index, as SQL. */
 export function named(name: string): Sql {
   return new Sql(`"${name}"`);
+}
+
+function attemptAll(actions: readonly (() => unknown)[]): void {
+  for (const action of actions) void attempt(action);
 }
 
 async function attempt(action: () => unknown): Promise<void> {
