@@ -1,6 +1,7 @@
 import type { Database } from "../store/Database.ts";
 import { sql } from "../store/sql.ts";
 import type { Form } from "./Form.ts";
+import { LongContents } from "./LongContents.ts";
 
 const MOST_KEPT = 20;
 const READ_AT_ONCE = 500;
@@ -15,7 +16,10 @@ export class FormMemory<Finding> {
   readonly #known = new Map<string, Map<number, Finding>>();
   #lastChange = 0;
 
-  constructor(readonly database: Database) {}
+  constructor(
+    readonly database: Database,
+    readonly contents = new LongContents(database),
+  ) {}
 
   /**
    * What `find` returns for the documents in these rows, now or at an earlier time. The name says all that it depends
@@ -46,7 +50,7 @@ export class FormMemory<Finding> {
       const seq = Number(text.slice(0, blank));
       const item =
         text.slice(blank + 1) || this.database.first<string>(sql`SELECT item FROM forms WHERE seq = ${seq}`);
-      if (item) yield [seq, JSON.parse(item)];
+      if (item) yield [seq, this.contents.fromJson(item)];
     }
   }
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openStore, type Store } from "../store/openStore.ts";
-import type { Form } from "./Form.ts";
+import { documentOf } from "../testing/documentOf.ts";
 
 let folder: string;
 beforeEach(async () => {
@@ -12,31 +12,6 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
-const content = {
-  templateId: "t",
-  title: "",
-  sortDate: "",
-  lastChange: "",
-  parentIds: [],
-  tags: [],
-  divs: [],
-  files: [],
-};
-const blank = {
-  tenantId: "c",
-  watchers: [],
-  grants: [],
-  taggedBy: {},
-  groupIds: [],
-  attachments: [],
-  shares: [],
-};
-const documentOf = (texts: string[]): Form => ({
-  ...blank,
-  formId: "f",
-  content: { ...content, data: texts.map((v, at) => ({ k: `rows.${at}.remark`, v })) },
-});
-
 async function found({ forms }: Store): Promise<string> {
   const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
   const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.holds(each)], 5, 0)));

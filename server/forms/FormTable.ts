@@ -9,6 +9,8 @@ import { allOf, among, anyOf, not, type OpenValue, type Sql, sql } from "../stor
 import { Table } from "../store/Table.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
+import { FormMemory } from "./FormMemory.ts";
+import type { LongContents } from "./LongContents.ts";
 
 const keys = {
   tenant: ({ tenantId }: Form) => tenantId,
@@ -72,7 +74,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
   #isIndexing = false;
 
-  constructor(database: Database) {
+  constructor(
+    database: Database,
+    readonly contents: LongContents,
+  ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     database.define(
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
@@ -81,6 +86,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       // Documents of which only the first portion is indexed so far, numbered anew with each change.
       sql`CREATE TABLE IF NOT EXISTS formTextsLeft
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
+      // Long documents whose texts are still those of before their latest change.
+      sql`CREATE TABLE IF NOT EXISTS formTextsDue (seq INTEGER PRIMARY KEY)`,
       // The latest change of each document, numbered in the order of their arrival.
       sql`CREATE TABLE IF NOT EXISTS formChanges
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
@@ -102,6 +109,19 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.write(sql`INSERT INTO indexed VALUES ('formNumbers', 'as shown')`);
   }
 
+  override lengthOf(ids: readonly string[]): number {
+    const length = sql`octet_length(item) + ${this.contents.lengthFor(sql`forms.item`)}`;
+    return this.database.first(sql`SELECT sum(${length}) FROM forms WHERE id IN ${among(ids)}`) ?? 0;
+  }
+
+  protected override toJson(form: Form): string {
+    return this.contents.toJson(form);
+  }
+
+  protected override fromJson(json: string): Form {
+    return this.contents.fromJson(json);
+  }
+
   /** When the first of a company's documents arrived, by the time in its id. */
   firstUploadOf(tenantId: string): string | undefined {
     return idToDate(this.oldest("tenant", tenantId)?.formId)?.toISOString();
@@ -109,7 +129,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** A company's documents that meet the conditions, read one by one. */
   newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
-    const rows = new FilteredRows(this.database);
+    const rows = new FilteredRows(this.database, new FormMemory(this.database, this.contents));
     const settled = where.map((condition) => rows.settle(condition));
     return this.each("company", tenantId, { where: settled, descending: true });
   }
@@ -320,6 +340,19 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     super.index(form, seq);
     this.#noteChange(seq);
     if (form.content === before?.content) return; // locked, watched or shared: its texts are those of before
+    if (this.contents.has(form.content)) {
+      this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
+      this.database.goOn(() => this.#indexDue(seq));
+    } else this.#indexTexts(form, seq);
+  }
+
+  #indexDue(seq: number): void {
+    this.database.write(sql`DELETE FROM formTextsDue WHERE seq = ${seq}`);
+    const form = this.readFirst(sql`SELECT item FROM forms WHERE seq = ${seq}`);
+    if (form) this.#indexTexts(form, seq);
+  }
+
+  #indexTexts(form: Form, seq: number): void {
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
     if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
@@ -332,11 +365,15 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.afterCommit(() => this.indexTheRest());
   }
 
-  /** Goes on with the documents of which only the first portion is indexed. */
+  /** Goes on with what an earlier run of the server has left, and with documents of which only the first portion is indexed. */
   async indexTheRest(): Promise<void> {
     if (this.#isIndexing) return;
     this.#isIndexing = true;
     try {
+      for (const seq of this.database.rows(sql`SELECT seq FROM formTextsDue`)) {
+        await setImmediate();
+        await this.database.transaction(() => this.#indexDue(seq));
+      }
       const next = () => this.database.first<number>(sql`SELECT min(number) FROM formTextsLeft`);
       for (let number = next(); number; number = next()) await this.#indexRestOf(number);
     } finally {

@@ -130,11 +130,11 @@ export class FormWriter {
     const { formId, lockedBy } = form;
     this.access.mustUnlock(form);
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
-    for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     leaveTasks(store, formId);
     for (const { relationshipId } of store.descents.by("form", formId)) store.descents.remove(relationshipId);
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
+    for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     store.deletedForms.put({ formId });
   }
 

@@ -17,7 +17,7 @@ export function shareForm(access: FormAccess, form: Form, partnerId: string, cha
   const { forms, formVersions } = access.store;
   if (companiesOf(form).includes(partnerId)) return forms.change(form, changes);
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
-  const timestamp = formVersions.last("form", form.formId)?.timestamp;
+  const timestamp = formVersions.lastOrder<string>("form", form.formId);
   return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
 }
 

@@ -26,8 +26,16 @@ export abstract class Items<T extends Item> {
 
   /** Stores a new item, or puts it in the place of the one with its id, which is given where it is at hand. */
   put(item: T, _before?: T): T {
-    this.write(this.idOf(item), JSON.stringify(item));
+    this.write(this.idOf(item), this.toJson(item));
     return item;
+  }
+
+  protected toJson(item: T): string {
+    return JSON.stringify(item);
+  }
+
+  protected fromJson(json: string): T {
+    return JSON.parse(json);
   }
 
   protected write(id: string, json: string): void {
@@ -51,12 +59,12 @@ export abstract class Items<T extends Item> {
   }
 
   protected read(query: Sql): T[] {
-    return this.database.read<string>(query).map((json) => JSON.parse(json));
+    return this.database.read<string>(query).map((json) => this.fromJson(json));
   }
 
   protected readFirst(query: Sql): T | undefined {
     const json = this.database.first<string>(query);
-    return json === undefined ? undefined : JSON.parse(json);
+    return json === undefined ? undefined : this.fromJson(json);
   }
 }
 

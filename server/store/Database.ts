@@ -14,6 +14,7 @@ const MOST_LOGGED = 16_384;
 
 interface Transaction {
   hasWritten: boolean;
+  rest: (() => void)[];
   afterCommit: (() => unknown)[];
   afterRollback: (() => unknown)[];
 }
@@ -46,11 +47,21 @@ export class Database {
    */
   async transaction<R>(work: () => R | Promise<R>): Promise<R> {
     if (this.#own) return work();
-    const transaction: Transaction = { hasWritten: false, afterCommit: [], afterRollback: [] };
+    const transaction: Transaction = { hasWritten: false, rest: [], afterCommit: [], afterRollback: [] };
     const result = await this.#takeTurn(() => this.#run(transaction, work));
+    for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
     if (transaction.hasWritten) await this.#log.sync();
     if (transaction.afterCommit.length) await this.#takeTurn(() => attemptAll(transaction.afterCommit));
     return result;
+  }
+
+  /**
+   * Does the rest of the present transaction's work in one of its own: others get their turn between, and whoever waits for
+   * the first one waits for both. Should the server die between, the work has to be found again.
+   */
+  goOn(rest: () => void): void {
+    if (this.#own) this.#own.rest.push(rest);
+    else rest();
   }
 
   /** Runs once the present transaction is on the disk, and never if it fails. Nobody waits for the action. */

@@ -11,9 +11,11 @@ import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Descent } from "../forms/Descent.ts";
-import type { Attachment, FormVersion } from "../forms/Form.ts";
+import type { Attachment } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { OriginChange } from "../forms/followOrigins.ts";
+import { LongContents } from "../forms/LongContents.ts";
+import { VersionTable } from "../forms/VersionTable.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
 import type { Report, ReportAccess } from "../reports/Report.ts";
@@ -76,6 +78,7 @@ export function readStore(database: Database): Store {
 
 function declareStore(database: Database, release: () => void) {
   const longMembers = new LongMembers(database);
+  const longContents = new LongContents(database);
   const open = <T extends Item>(name: string, idName: keyof T & string) =>
     new Collection<T>(database, name, idName, longMembers);
   const table = <T extends Item, Key extends string = never>(
@@ -101,11 +104,8 @@ function declareStore(database: Database, release: () => void) {
     clientErrors: table<Item, "all">("clientErrors", "errorId", { keys: { all: () => "" } }),
 
     files: table<StoredFile>("files", "fileId", { keys: {} }),
-    forms: new FormTable(database),
-    formVersions: table<FormVersion, "form" | "file">("formVersions", "versionId", {
-      keys: { form: ({ formId }) => formId, file: ({ content }) => content.files.map((file) => file.fileId) },
-      order: ({ timestamp }) => timestamp,
-    }),
+    forms: new FormTable(database, longContents),
+    formVersions: new VersionTable(database, longContents),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<{ formId: string }>("deletedForms", "formId", { keys: {} }),
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
