@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openStore, type Store } from "../store/openStore.ts";
-import { documentOf } from "../testing/documentOf.ts";
+import { documentOf, putWithVersion } from "../testing/documentOf.ts";
 
 let folder: string;
 beforeEach(async () => {
@@ -12,6 +12,7 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
+
 async function found({ forms }: Store): Promise<string> {
   const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
   const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.holds(each)], 5, 0)));
@@ -20,7 +21,7 @@ async function found({ forms }: Store): Promise<string> {
 
 test("every word of a long document is found at once, after its rest is indexed, and after a restart between", async () => {
   let store = await openStore(folder);
-  await store.transaction(() => store.forms.put(documentOf(words)));
+  await store.transaction(() => putWithVersion(store, documentOf(words), "1"));
   expect(await found(store)).toBe("111100");
   await store.close();
 
@@ -29,7 +30,13 @@ test("every word of a long document is found at once, after its rest is indexed,
   await store.forms.indexTheRest();
   expect(await found(store)).toBe("111100");
 
-  await store.transaction(() => store.forms.put(documentOf([...words.slice(0, 15_000), "blue"])));
+  const reported = vi.spyOn(console, "error").mockImplementation(() => {});
+  const edited = documentOf([...words.slice(0, 15_000), "blue"]);
+  const written = store.transaction(() => putWithVersion(store, edited, "2"));
+  await Promise.all([store.close(), written]); // it ends before the texts are indexed
+  expect(reported).toHaveBeenCalledOnce();
+
+  store = await openStore(folder);
   await store.forms.indexTheRest();
   expect(await found(store)).toBe("101010");
   await store.transaction(() => store.forms.remove("f"));

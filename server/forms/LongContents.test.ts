@@ -4,7 +4,7 @@ import { join } from "node:path";
 import Sqlite from "libsql";
 import { expect, onTestFinished, test } from "vitest";
 import { openStore } from "../store/openStore.ts";
-import { documentOf } from "../testing/documentOf.ts";
+import { documentOf, putWithVersion } from "../testing/documentOf.ts";
 
 const TEXT = "seam ".repeat(100_000);
 
@@ -22,27 +22,16 @@ test("a long content is stored once for a document and its version, and goes wit
     return lengths.reduce((sum, { length }) => sum + length, 0) / TEXT.length;
   };
   const form = documentOf([TEXT]);
-  const put = (versionId: string) => {
-    formVersions.put({
-      versionId,
-      formId: "f",
-      tenantId: "c",
-      userId: "u",
-      timestamp: versionId,
-      content: form.content,
-    });
-    forms.put(form);
-  };
 
   const failed = store.transaction(() => {
-    put("1");
+    putWithVersion(store, form, "1");
     throw new Error("Refused");
   });
   await expect(failed).rejects.toThrow("Refused");
   await store.transaction(() => forms.put(form));
   expect(forms.get("f")).toEqual(form);
 
-  await store.transaction(() => put("2"));
+  await store.transaction(() => putWithVersion(store, form, "2"));
   const known = forms.get("f")!;
   await store.transaction(() => forms.change(known, { lockedBy: "u" }));
   expect(forms.get("f")).toEqual({ ...form, lockedBy: "u" });

@@ -14,6 +14,8 @@ const MOST_LOGGED = 16_384;
 
 interface Transaction {
   hasWritten: boolean;
+  /** Resolves when what was committed is on the disk. */
+  stored?: Promise<void>;
   rest: (() => void)[];
   afterCommit: (() => unknown)[];
   afterRollback: (() => unknown)[];
@@ -49,8 +51,10 @@ export class Database {
     if (this.#own) return work();
     const transaction: Transaction = { hasWritten: false, rest: [], afterCommit: [], afterRollback: [] };
     const result = await this.#takeTurn(() => this.#run(transaction, work));
-    for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
-    if (transaction.hasWritten) await this.#log.sync();
+    const goOn = async () => {
+      for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
+    };
+    await Promise.all([transaction.stored, goOn()]);
     if (transaction.afterCommit.length) await this.#takeTurn(() => attemptAll(transaction.afterCommit));
     return result;
   }
@@ -158,7 +162,7 @@ export class Database {
     let isDone = false;
     try {
       const result = await this.#context.run(transaction, work);
-      if (transaction.hasWritten) this.#commit();
+      if (transaction.hasWritten) transaction.stored = this.#commit();
       isDone = true;
       return result;
     } finally {
@@ -168,9 +172,10 @@ export class Database {
     }
   }
 
-  #commit(): void {
+  #commit(): Promise<void> {
     this.#sqlite.exec("COMMIT");
     this.#growth ??= setTimeout(() => attempt(() => this.#takeOverLog()), TIME_TO_GROW).unref();
+    return this.#log.sync();
   }
 
   /** Brings what was committed into the database's file, in a thread beside the server. */

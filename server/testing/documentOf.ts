@@ -1,4 +1,5 @@
 import type { Form } from "../forms/Form.ts";
+import type { Store } from "../store/openStore.ts";
 
 const content = {
   templateId: "t",
@@ -26,3 +27,10 @@ export const documentOf = (texts: string[]): Form => ({
   formId: "f",
   content: { ...content, data: texts.map((v, at) => ({ k: `rows.${at}.remark`, v })) },
 });
+
+/** Stores a document as its editors do. */
+export function putWithVersion({ forms, formVersions }: Store, form: Form, timestamp: string): void {
+  const { formId, tenantId, content } = form;
+  formVersions.put({ versionId: timestamp, formId, tenantId, userId: "u", timestamp, content });
+  forms.put(form);
+}
