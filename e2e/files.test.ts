@@ -12,10 +12,12 @@ import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 let admin: TestClient;
+let formId: string;
 
 beforeAll(async () => {
   vexo = await openVexo();
   admin = await TestClient.signedIn(vexo.address);
+  formId = await createDocument();
 });
 afterAll(() => vexo.end());
 
@@ -27,7 +29,6 @@ test("a PDF and a workbook hold every label and value that the screen shows, and
       .filter((type) => !types.has(type)),
   ).toEqual([]);
 
-  const formId = await createDocument();
   const shown = await readScreen();
   const { text } = await extractText(new Uint8Array(await exported("pdf", formId)), { mergePages: true });
   const printed = withoutBlanks(text);
@@ -49,6 +50,14 @@ test("a PDF and a workbook hold every label and value that the screen shows, and
   expect(hidden.filter((value) => cells.includes(withoutBlanks(value)))).toEqual([]);
   const unwanted = [...hidden, ...onScreenOnly];
   expect(unwanted.filter((value) => printed.includes(withoutBlanks(value)))).toEqual([]);
+});
+
+test("the history and searches know a list's items by the names that the document shows, not by later ones", async () => {
+  const { json: history } = await admin.get(`form/${formId}/history`);
+  const search = async (text: string) => (await admin.get(`form/?search=${text}`)).json.total;
+  const names = [values["grade-display"], grades.items[0].t];
+  expect(names.map((name) => JSON.stringify(history).includes(name))).toEqual([true, false]);
+  expect(await Promise.all(names.map(search))).toEqual([1, 0]);
 });
 
 async function createDocument(): Promise<string> {
