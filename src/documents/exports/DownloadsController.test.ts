@@ -6,10 +6,12 @@ import type { CurrentUser } from "../../core/session/CurrentUser";
 import { storedUser } from "../../core/session/storedUser";
 import { answerRequests } from "../../core/testing/answerRequests";
 import { Downloads } from "../../data/downloads/Downloads";
+import { saveFile } from "../../ui/saveFile";
 import { UI } from "../../ui/UI";
 import type { ExportJob } from "../screens";
 import { DownloadsController } from "./DownloadsController";
 
+vi.mock("../../ui/saveFile", () => ({ saveFile: vi.fn() }));
 const clock = new ManualClock();
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
 vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
@@ -96,6 +98,18 @@ test("nothing is sent in the name of another user who signs in meanwhile", async
   await downloads.createJob({ ...pdf, body: {} });
   await pass(3000);
   expect([Downloads.records.length, polls()]).toEqual([1, 1]);
+});
+
+test("a file that can't be fetched now stays to be fetched later", async () => {
+  const download = () => Promise.all([downloads.download(Downloads.records[0]), pass(100)]);
+  const ready = { body: { ready: true, link: { url: "/a", expiry: "2100-01-01" } } };
+  await order(ready);
+  answerRequests({ "export/": "offline" });
+  await download();
+  expect([Downloads.records.length, vi.mocked(saveFile).mock.calls]).toEqual([1, []]);
+  answerRequests({ "export/": ready });
+  await download();
+  expect([Downloads.records.length, vi.mocked(saveFile).mock.calls]).toEqual([0, [["/a"]]]);
 });
 
 test("an expired link isn't opened, and the last job takes the window with it", async () => {

@@ -82,8 +82,10 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
 
   download = async (job: Download): Promise<void> => {
     if (!(await this.#isOwnerSignedIn()) || !job.link || !isListed(job)) return;
-    if (Date.parse(job.link.expiry) > clock.now()) saveFile(job.link.url);
-    else UI.ghostMsg("Link expired.");
+    if (Date.parse(job.link.expiry) <= clock.now()) UI.ghostMsg("Link expired.");
+    // Nobody tells the page whether the browser gets the file. So the job goes only when the server can be reached.
+    else if (await this.attempt(() => this.#renew(job))) saveFile(job.link.url);
+    else return;
     this.removeDownload(job);
   };
 
@@ -122,20 +124,25 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   async #ask(job: Download): Promise<boolean> {
     try {
       if (!(await this.#isOwnerSignedIn()) || !isListed(job)) return false;
-      const jsonData = job.toStored();
-      const answer = await Request.put<JobAnswer>({
-        url: "export/",
-        jsonData,
-        accepts: isJob,
-        signal: this.ended,
-      });
-      if (isListed(job)) job.setByName({ ...answer, id: job.id, description: job.description });
+      await this.#renew(job);
       return true;
     } catch (error) {
+      return error instanceof RequestError && passingFailures.includes(error.status);
+    }
+  }
+
+  /** Takes over how the server describes a job. One that it no longer has is gone here, too. */
+  async #renew(job: Download): Promise<void> {
+    try {
+      const jsonData = job.toStored();
+      const options = { url: "export/", jsonData, accepts: isJob, signal: this.ended };
+      const answer = await Request.put<JobAnswer>(options);
+      if (isListed(job)) job.setByName({ ...answer, id: job.id, description: job.description });
+    } catch (error) {
       const status = error instanceof RequestError ? error.status : 0;
-      if (passingFailures.includes(status)) return true;
-      if (status >= 400 && status !== UNAUTHORIZED) Downloads.remove(job);
-      return false;
+      if (status >= 400 && status !== UNAUTHORIZED && !passingFailures.includes(status))
+        Downloads.remove(job);
+      throw error;
     }
   }
 }
