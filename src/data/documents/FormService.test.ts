@@ -4,6 +4,7 @@ import { handleErrorsWith } from "../../base/events/raise";
 import { handleError } from "../../core/errors/handleError";
 import { hookAllRequests } from "../../core/requests/hookAllRequests";
 import { Queue } from "../../core/requests/Queue";
+import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import { UI } from "../../ui/UI";
 import type { FileRef } from "../files/FileRef";
@@ -171,6 +172,22 @@ test("a line that drops in the middle of an upload is waited for, and nothing is
   expect(server.requests.filter((request) => request === "POST file/")).toHaveLength(5);
   await clock.advance(120_000);
   setClock();
+});
+
+test("a session that has ended on the way is renewed, and the upload goes on", async () => {
+  await server.client.order([
+    { path: "file", status: 401 },
+    { path: "form", status: 401 },
+  ]);
+  const forms = [await newDocument(1), await newDocument(0)];
+  await FormService.upload(forms);
+  expect([Forms.records, server.requests.length]).toEqual([[], 5]);
+
+  await server.client.order({ path: "form", status: 401 });
+  vi.mocked(Account.ensureLogin).mockResolvedValueOnce(undefined).mockRejectedValueOnce(undefined);
+  const kept = await newDocument(0);
+  await expect(FormService.upload([kept])).rejects.toBeUndefined();
+  expect(Forms.records).toEqual([kept]);
 });
 
 test("a page closed in the middle of an upload sends the rest when it is open again", async () => {

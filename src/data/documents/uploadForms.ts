@@ -2,7 +2,7 @@ import { clock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
-import { naming } from "../../base/transfer/http";
+import { naming, RequestError } from "../../base/transfer/http";
 import { NO_CONNECTION, wasShown } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -21,6 +21,7 @@ type Data = Record<string, unknown>;
 
 /** Long documents on poor lines take their time, in milliseconds. */
 const TIMEOUT = 230_000;
+const UNAUTHORIZED = 401;
 
 /**
  * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
@@ -31,7 +32,9 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });
-  const uploads = forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error)));
+  const uploads = forms.map((form) =>
+    uploadSignedIn(form, progress).catch((error) => tellNotSent(form, error)),
+  );
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
   return Promise.all(uploads);
@@ -51,6 +54,17 @@ export async function sendForm(data: Data): Promise<FormIO> {
         ...request,
       });
   return loaded(FormIO, answer);
+}
+
+/** The device may take a session for open that the server has ended. Who signs in then needn't submit again. */
+async function uploadSignedIn(form: Form, progress?: ReportProgress): Promise<FormIO> {
+  try {
+    return await uploadForm(form, progress);
+  } catch (error) {
+    if (!(error instanceof RequestError) || error.status !== UNAUTHORIZED) throw error;
+    await Account.ensureLogin();
+    return uploadForm(form, progress);
+  }
 }
 
 async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO> {
