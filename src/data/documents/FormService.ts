@@ -84,10 +84,11 @@ export const FormService = {
     { formId }: Identified,
     tagId: string,
     add: boolean,
+    isHeldBack?: () => boolean,
   ): Promise<{ tagIds: string[]; editable?: boolean }> {
     await Account.ensureLogin();
-    const path = formPath(formId, "tag", tagId);
-    return add ? Request.put(path) : Request.delete(path);
+    const options = { url: formPath(formId, "tag", tagId), isHeldBack };
+    return add ? Request.put(options) : Request.delete(options);
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {

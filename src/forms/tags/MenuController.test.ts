@@ -9,6 +9,7 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Tag } from "../../data/tags/Tag";
 import { TagService } from "../../data/tags/TagService";
+import { Progress } from "../../ui/boxes/Progress";
 import { UI } from "../../ui/UI";
 import { MenuController } from "./MenuController";
 import { tellTagger } from "./tellTagger";
@@ -51,7 +52,7 @@ test("a tag that some documents have goes to the others, and the server says wha
 
   tag.mockResolvedValue({ tagIds: ["old", "u", "new"], editable: false });
   await press("u");
-  expect(tag.mock.calls).toEqual([[second, "u", true]]);
+  expect(tag.mock.calls).toEqual([[second, "u", true, expect.any(Function)]]);
   expect(states().u).toBe(true);
   for (const form of [second, listed])
     expect([form.tags, form.tagInfo, form.editable]).toMatchObject([
@@ -90,4 +91,22 @@ test("a document that the server refuses to tag stays as it is; the others chang
   tag.mockResolvedValueOnce({ tagIds: ["u"] });
   await press("u");
   expect([states().u, menu.isBusy, forms.map(({ tags }) => tags)]).toEqual(["mixed", false, [[], ["u"]]]);
+});
+
+test("of many documents, a window tells how far they are, and those that wait can be cancelled", async () => {
+  const open = vi.spyOn(Progress, "open");
+  const formsFor = (count: number) =>
+    Array.from({ length: count }, (_, index) => new FormIO({ formId: String(index) }));
+  tag.mockImplementation(async (_form, _tagId, _on, isHeldBack) => {
+    await Promise.resolve();
+    if (isHeldBack?.()) return Promise.reject();
+    open.mock.results[0]?.value.cancel();
+    return { tagIds: ["u"] };
+  });
+  await (await menuFor(...formsFor(20))).press("u");
+  expect(open).not.toHaveBeenCalled();
+  const { press, menu } = await menuFor(...formsFor(21));
+  await press("u");
+  expect([menu.counts.get("u"), menu.isBusy]).toEqual([1, false]);
+  expect(open.mock.results[0].value.ended.aborted).toBe(true);
 });

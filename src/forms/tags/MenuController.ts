@@ -1,6 +1,7 @@
 import { computed, observable, runInAction } from "mobx";
 import { compareTexts } from "../../base/text/compareTexts";
 import { RequestError } from "../../base/transfer/http";
+import { withProgress } from "../../core/requests/withProgress";
 import { Account } from "../../core/session/Account";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { Form } from "../../data/documents/Form";
@@ -14,6 +15,9 @@ import { TagService } from "../../data/tags/TagService";
 
 /** Makes the change of one document, once all documents can be changed. */
 type Step = () => void;
+
+/** More documents than these take a while: a window tells how far they are. */
+const MANY = 20;
 
 /** Puts tags on some documents and takes them off. */
 export class MenuController {
@@ -45,13 +49,20 @@ export class MenuController {
     return count > 0 && count < this.forms.length ? "mixed" : count > 0;
   }
 
-  /** Sets the tag on all documents that lack it, or removes it where all have it. */
+  /** Sets the tag on all documents that lack it, or removes it where all have it. The user can cancel what waits. */
   async turnOver(tag: Tag): Promise<void> {
     if (this.isBusy) return;
     const on = this.stateOf(tag) !== true;
     this.isBusy = true;
     try {
-      const steps = await Promise.all(this.forms.map((form) => this.#tag(form, tag, on)));
+      const { forms } = this;
+      const steps = await withProgress(undefined, (report, isCancelled) => {
+        const isLong = forms.length > MANY;
+        if (isLong) for (const _ of forms) report("+");
+        return Promise.all(
+          forms.map((form) => this.#tag(form, tag, on, isCancelled).finally(() => isLong && report("-"))),
+        );
+      });
       runInAction(() => {
         for (const step of steps) step?.();
       });
@@ -61,12 +72,22 @@ export class MenuController {
   }
 
   /** A document that the server refuses to change stays as it is; that has been reported. */
-  async #tag(form: AbstractForm, tag: Tag, on: boolean): Promise<Step | undefined> {
+  async #tag(
+    form: AbstractForm,
+    tag: Tag,
+    on: boolean,
+    isCancelled: () => boolean,
+  ): Promise<Step | undefined> {
     const { tagId = "" } = tag;
     if (tagId in form.tagInfo === on) return undefined;
     if (form instanceof Form && Forms.records.includes(form)) return () => this.#updateLocal(form, tag, on);
     try {
-      const { tagIds, editable = form.editable ?? false } = await FormService.tag(form, tagId, on);
+      const { tagIds, editable = form.editable ?? false } = await FormService.tag(
+        form,
+        tagId,
+        on,
+        isCancelled,
+      );
       return () => this.#updateFromServer(form, tagIds, editable);
     } catch (error) {
       if (error && !(error instanceof RequestError)) throw error;

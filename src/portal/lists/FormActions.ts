@@ -1,6 +1,7 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { html, trusted } from "../../base/text/html";
 import { app } from "../../core/app";
+import { withProgress } from "../../core/requests/withProgress";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -14,7 +15,6 @@ import { phoneShell } from "../../platform/phoneShell";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { RowPart } from "./DocumentRow";
-import { withProgress } from "./withProgress";
 
 /** What the portal's lists offer on one document. Windows open over the host, and waiting masks it. */
 export class FormActions {

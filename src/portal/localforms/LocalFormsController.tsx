@@ -10,6 +10,7 @@ import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { copyDeep } from "../../base/values/copyDeep";
 import { app } from "../../core/app";
+import { withProgress } from "../../core/requests/withProgress";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -21,7 +22,6 @@ import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { DocumentList } from "../lists/DocumentList";
-import { withProgress } from "../lists/withProgress";
 import { LocalThumbnail } from "./LocalThumbnail";
 
 const NOT_FOUND = 404;

@@ -3,6 +3,7 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { app } from "../../core/app";
+import { withProgress } from "../../core/requests/withProgress";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -12,7 +13,6 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { NewForm } from "../../forms/newDocuments/NewForm";
 import { UI } from "../../ui/UI";
 import { mayCreateFrom } from "../lists/documentFacts";
-import { withProgress } from "../lists/withProgress";
 import { FormExports } from "./FormExports";
 import type { RemoteFormsController } from "./RemoteFormsController";
 

@@ -1,13 +1,13 @@
-import type { ReportProgress } from "../../core/requests/Queue";
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
+import type { ReportProgress } from "./Queue";
 
 /**
  * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
  * can ask whether the user has cancelled it there.
  */
 export async function withProgress<T>(
-  host: AnyController,
+  host: AnyController | undefined,
   transfer: (report: ReportProgress, isCancelled: () => boolean) => Promise<T>,
 ): Promise<T> {
   let window: Progress | undefined;
