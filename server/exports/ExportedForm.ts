@@ -35,7 +35,7 @@ export class ExportedForm {
   ) {
     const template = access.store.templates.get(form.content.templateId);
     if (!template) throw new Refusal(404, "The template of this document is missing.");
-    const { data, files, tags } = access.shown(form);
+    const { data, files, tags } = access.forDevice(form);
     this.template = template;
     this.#lists = access.store.lists;
     this.#restriction = restrictionFor(template, access.caller, tags);

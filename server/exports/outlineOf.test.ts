@@ -17,7 +17,7 @@ function print(xtype: string, values: Record<string, string>) {
   const access = {
     caller: { tenant: {}, tenantId: "c" },
     store: { templates: { get: () => template } },
-    shown: () => content,
+    forDevice: () => content,
     restrictionOf: () => undefined,
   } as unknown as FormAccess;
   return outlineOf(new ExportedForm(access, { content, attachments: [] } as unknown as Form));

@@ -43,7 +43,7 @@ export class FormSearch {
 
   /** A condition on one field, which no document meets in which the field is hidden. */
   onField(key: string, condition: Sql): Sql {
-    const rules = this.#hiding.filter(({ values }) => values.isHidden(key)).map(({ rule }) => rule);
+    const rules = this.#hiding.filter(({ values }) => values.isOutOfSight(key)).map(({ rule }) => rule);
     return rules.length ? allOf([not(this.#forms.hidesValues(rules)), condition]) : condition;
   }
 }
@@ -57,7 +57,14 @@ function hiddenKeysOf({ keyMap }: Template, values: RestrictedValues): string {
 }
 
 function describe(values: RestrictedValues, fields: string[]): string {
-  const keys = Object.fromEntries(fields.map((key) => [key, values.isHidden(key)]));
-  const hidden: HiddenKeys = { keys, hidesTheRest: values.hidesTheRest };
-  return values.hidesTheRest || Object.values(keys).includes(true) ? JSON.stringify(hidden) : "";
+  const { hidesTheRest } = values;
+  const hidden: HiddenKeys = { beginnings: {}, hidesTheRest };
+  for (const key of fields) {
+    const isHidden = values.isOutOfSight(key);
+    hidden.beginnings[`${key}-`] = isHidden;
+    // Columns that were taken out, and their totals.
+    if (isHidden !== hidesTheRest) hidden.beginnings[`${key}.`] ??= isHidden;
+    if (isHidden && key.includes(".")) hidden.beginnings[`${key.replace(/\.([^.]*)$/s, "-$1")}-`] ??= true;
+  }
+  return hidesTheRest || Object.values(hidden.beginnings).includes(true) ? JSON.stringify(hidden) : "";
 }

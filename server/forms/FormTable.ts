@@ -63,9 +63,10 @@ export interface HidingRule {
   unwanted: string[];
 }
 
-/** What a template hides: which of the known keys, and whether all others. */
+/** What a template hides: whether keys with one of these beginnings, of which the longest counts, and whether all others. */
 export interface HiddenKeys {
-  keys: Record<string, boolean>;
+  /** They end with the sign behind a field's key: "colour-" stands for "colour" and "colour-display", too. */
+  beginnings: Record<string, boolean>;
   hidesTheRest: boolean;
 }
 
@@ -300,16 +301,15 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   /**
-   * Like `holds`, but values that the document's template hides don't count. An unknown key is hidden with its field, as
-   * "colour-display" with "colour", or else with the rest, to which nothing in repeated parts belongs.
+   * Like `holds`, but values that the document's template hides don't count.
    * @param hidden JSON with a member for each template, as `HiddenKeys` describes them.
    */
   holdsInOpen(word: string, hidden: string): Sql {
     const ofTemplate = sql`(${hidden} -> (SELECT value FROM ${this.keys} WHERE seq = found.seq AND key = 'template'))`;
-    const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'keys') AS known
-                           WHERE instr(field.key || '-', known.key || '-') = 1
+    const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'beginnings') AS known
+                           WHERE instr(field.key || '-', known.key) = 1
                            ORDER BY length(known.key) DESC LIMIT 1`;
-    const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest' OR instr(field.key, '.') > 0`;
+    const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest'`;
     return hasText(`*${plain(word)}*`, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
   }
 

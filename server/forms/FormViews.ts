@@ -32,8 +32,8 @@ export class FormViews {
     return summary;
   }
 
-  whole(form: Form, version = form.content): Item {
-    const content = this.access.shown(form, version);
+  whole(form: Form, version?: FormContent): Item {
+    const content = version ? this.access.shown(form, version) : this.access.forDevice(form);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };
   }

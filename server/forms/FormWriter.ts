@@ -258,5 +258,6 @@ function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, fo
   if (!tenant?.features.watchlist) return false;
   const access = new FormAccess(store, Caller.of(store, user, tenant));
   const tags = tagsOn(store, form, tenantId);
-  return access.may("view", form) && meetsConditions(access.shown(form), restrictor, tags);
+  const content = access.restrictionOf(form).readable(form.content);
+  return access.may("view", form) && meetsConditions(content, restrictor, tags);
 }

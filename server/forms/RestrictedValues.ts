@@ -6,24 +6,38 @@ import {
 } from "../../src/base/templates/AccessRestriction.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Attachment, FormContent, LocationMarker } from "./Form.ts";
 import { fieldOf } from "./fieldOf.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
+import { keysRead, PageFields } from "./PageFields.ts";
+import { marksIn, type SentRows } from "./SentRows.ts";
+
+/** Of each restriction, so many keys are remembered. */
+const MOST_KEYS = 500;
 
 /** A stored restriction belongs to one state of one template. */
 const known = new WeakMap<Template, WeakMap<AccessRestriction, RestrictedValues>>();
 
 /**
- * The values that an access restriction hides or locks, as far as a device can do without them: never those inside
- * repeated parts, nor those that a formula, rule, repeater or title reads or writes.
+ * The values that an access restriction hides or locks, as far as a device can do without them: never those of the fields
+ * inside repeated parts, nor those that a formula, rule, repeater or title reads or writes.
  */
 export class RestrictedValues {
-  static readonly #none = new RestrictedValues(new Map(), new Map());
+  static readonly #none = new RestrictedValues(PageFields.of({}), new Map(), new Map());
+
+  /** Devices need what lies in rows, but for what was taken out. Chosen items go with their field. */
+  readonly #inRows = memoize((plainKey) => {
+    const holder = this.fields.holderOf(plainKey);
+    const isNeeded = holder.includes(".") && !this.#isLeftOver(plainKey);
+    return { level: isNeeded ? OPEN : this.#levelOfField(holder) };
+  }, MOST_KEYS);
 
   private constructor(
+    private readonly fields: PageFields,
     readonly levels: ReadonlyMap<string, number>,
     /** As the form shows its fields, whatever the device needs. */
     private readonly shownLevels: ReadonlyMap<string, number>,
@@ -50,13 +64,15 @@ export class RestrictedValues {
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
     const shownLevels = levelsOf(template, restriction);
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
-    return new RestrictedValues(withNeededOpen(shownLevels, template), shownLevels, hidesTheRest);
+    const fields = PageFields.of(template);
+    const levels = withNeededOpen(shownLevels, template, fields);
+    return new RestrictedValues(fields, levels, shownLevels, hidesTheRest);
   }
 
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
   isOutOfSight(key: string): boolean {
     if (this.shownLevels.size === 0) return false;
-    const plainKey = removeKeyIndices(key);
+    const plainKey = this.fields.fieldFor(removeKeyIndices(key));
     const level = this.shownLevels.get(fieldOf(plainKey, this.shownLevels, ["-", "."]));
     return level === undefined ? this.hidesTheRest && !this.hasField(plainKey) : level === HIDDEN;
   }
@@ -89,23 +105,55 @@ export class RestrictedValues {
     return keys.filter((key) => this.isHidden(key));
   }
 
-  conceal(content: FormContent): FormContent {
-    if (this.levels.size === 0) return content;
-    return mix(content, nothing, (key) => this.isHidden(key));
+  /** The values that people may read, where nothing has to work with the others. */
+  readable(content: FormContent): FormContent {
+    if (this.shownLevels.size === 0) return content;
+    return mix(content, nothing, (key) => this.isOutOfSight(key));
   }
 
-  /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
-  protect(sent: FormContent, stored: FormContent, withheld: string[] = []): FormContent {
+  /** @param version names the content in the marks that a device needs to send its rows back */
+  conceal(content: FormContent, version?: string): FormContent {
+    if (this.levels.size === 0) return content;
+    const isHidden = (key: string) => this.isHidden(key);
+    const shown = mix(content, nothing, isHidden);
+    const marks = version ? marksIn(content, isHidden, this.fields, version) : [];
+    return marks.length ? { ...shown, data: [...shown.data, ...marks] } : shown;
+  }
+
+  /**
+   * What was sent, with the stored values of all that is hidden or locked, or that its sender was never given.
+   * @param withheld the keys of the latter, as they are stored
+   */
+  protect(sent: FormContent, stored: FormContent, rows: SentRows, withheld: string[] = []): FormContent {
     if (this.levels.size === 0 && withheld.length === 0) return sent;
-    const missing = new Set(withheld);
+    const missing = new Set(withheld.flatMap((key) => rows.moved(key) ?? []));
     for (const { k } of sent.data) missing.delete(k);
     for (const { key } of sent.files) missing.delete(key);
-    return mix(sent, stored, (key) => this.#levelOf(key) !== OPEN || missing.has(key));
+    const isClosed = (key: string) => missing.has(key) || this.#levelOf(key) !== OPEN;
+    const isTaken = (key: string) => isClosed(key) && (missing.has(key) || !rows.isOwn(key));
+    // No device moves places with their rows.
+    const { locationMarkers } = mix(sent, stored, isClosed);
+    return { ...mix(sent, rows.arrange(stored), isTaken), locationMarkers };
+  }
+
+  /** Whether a device can move the row that a value lies in. */
+  isMovable(key: string): boolean {
+    return this.fields.rowsAround(key).length > 0;
   }
 
   #levelOf(key: string): number {
-    const level = this.levels.get(fieldOf(key, this.levels));
-    return level ?? (this.hidesTheRest && !key.includes(".") ? HIDDEN : OPEN);
+    const plainKey = removeKeyIndices(key);
+    return plainKey === key ? this.#levelOfField(key) : this.#inRows(plainKey).level;
+  }
+
+  #levelOfField(plainKey: string): number {
+    if (this.#isLeftOver(plainKey)) return HIDDEN;
+    const level = this.levels.get(fieldOf(plainKey, this.levels));
+    return level ?? (this.hidesTheRest && !plainKey.includes(".") ? HIDDEN : OPEN);
+  }
+
+  #isLeftOver(plainKey: string): boolean {
+    return this.fields.isLeftOver(plainKey, this.shownLevels) && this.isOutOfSight(plainKey);
   }
 }
 
@@ -162,35 +210,27 @@ function levelsOf(template: Template, restriction: AccessRestriction): Map<strin
 }
 
 /** Opens the values that a device can't do without. */
-function withNeededOpen(shownLevels: ReadonlyMap<string, number>, template: Template): Map<string, number> {
+function withNeededOpen(
+  shownLevels: ReadonlyMap<string, number>,
+  { keyMap, conditionalStyles = [], repeaters = [], ...template }: Template,
+  fields: PageFields,
+): Map<string, number> {
   const levels = new Map(shownLevels);
-  // What a table stores beside its rows, such as sums, follows from them.
-  const tables = template.keyMap.map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf("."))));
-  for (const key of [...tables, ...keysInUse(template)]) levels.set(fieldOf(key, shownLevels), OPEN);
+  const needed = [
+    // What a table stores beside its rows, such as sums, follows from them.
+    ...keyMap
+      .filter(({ key }) => fields.holderOf(key) === key)
+      .map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf(".")))),
+    ...keysRead({ ...template, conditionalStyles, repeaters }),
+    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
+      Object.keys(config).length ? fields : [],
+    ),
+    ...repeaters.flatMap(({ to = [] }) => to),
+  ];
+  for (const key of needed) levels.set(fieldOf(fields.holderOf(key), shownLevels), OPEN);
   return levels;
 }
 
 function levelOfName(restriction: AccessRestriction, name: string | undefined): number {
   return name ? restrictionLevel(restriction, name) : OPEN;
-}
-
-function keysInUse(template: Template): string[] {
-  const {
-    calculations,
-    conditionalStyles = [],
-    repeaters = [],
-    titleTpl,
-    sortByTpl,
-    sortDatesKey,
-    pages,
-  } = template;
-  const patterns = JSON.stringify([calculations, conditionalStyles, titleTpl, sortByTpl, pages]);
-  return [
-    ...Array.from(patterns.matchAll(/\{([^{}"]+)\}/g), ([, key]) => removeKeyIndices(key.trim())),
-    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
-      Object.keys(config).length ? fields : [],
-    ),
-    ...repeaters.flatMap(({ from = "", to = [] }) => [from, ...to]),
-    sortDatesKey ?? "",
-  ];
 }

@@ -68,7 +68,7 @@ export class Succession {
     const states = forerunner.templateId === templateId ? [kept] : [[], [...kept, ...free]];
     return states.every((tags) => {
       const restriction = access.restrictionUnder(templateId, tags);
-      return keys.every((key) => restriction.isHidden(key));
+      return keys.every((key) => restriction.isHidden(key) && !restriction.isMovable(key));
     });
   }
 }

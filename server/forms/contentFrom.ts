@@ -1,5 +1,6 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { isMark } from "../../src/base/entries/rowMarks.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { anyObject, flag, list, moment, number, object, prose, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -72,7 +73,8 @@ export function contentFrom(sent: SentForm): FormContent {
   const { parentIds = [], divs = [], tags = [], data = [], files = [] } = sent;
   return {
     ...Object.fromEntries(members),
-    ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags, data },
+    ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags },
+    data: data.filter((entry) => !isMark(entry)),
     files: files.map(withoutAddress),
   };
 }

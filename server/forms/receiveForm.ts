@@ -16,6 +16,8 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
 import { type Joined, joinEdits } from "./joinEdits.ts";
 import { notify } from "./notify.ts";
+import { PageFields } from "./PageFields.ts";
+import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
@@ -151,6 +153,13 @@ function contentOf({ formVersions }: Store, { formId }: Form, lastChange = ""): 
   return first?.content.lastChange === lastChange ? first.content : undefined;
 }
 
+/** A version that the caller may have got. */
+function versionAt(access: FormAccess, form: Form, timestamp: string): FormContent | undefined {
+  const range = { from: access.firstVersion(form), upTo: timestamp };
+  const version = access.store.formVersions.last("form", form.formId, range);
+  return version?.timestamp === timestamp ? version.content : undefined;
+}
+
 function isBefore(one: { lastChange?: string }, other: { lastChange: string }): boolean {
   return !(Date.parse(one.lastChange ?? "") >= Date.parse(other.lastChange));
 }
@@ -227,9 +236,14 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
+  const rows = new SentRows(
+    PageFields.of(access.store.templates.get(templateId) ?? {}),
+    sent.data ?? [],
+    (timestamp) => versionAt(access, form, timestamp),
+  );
   const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
-  const withheld = [...hidden, ...(form.withheld?.[userId] ?? [])];
-  const whole = access.restrictionOf(form).protect(content, form.content, withheld);
+  const withheld = [...hidden.filter((key) => rows.follows(key)), ...(form.withheld?.[userId] ?? [])];
+  const whole = access.restrictionOf(form).protect(content, form.content, rows, withheld);
   tellOfClosed(access, form, content, whole);
   return whole;
 }

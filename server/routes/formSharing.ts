@@ -136,7 +136,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const settings = store.templates.get(form.content.templateId)?.syncSettings ?? [];
     const keys = settings.flatMap((setting) => setting.syncMatchKeys ?? []);
     const values = access
-      .shown(form)
+      .restrictionOf(form)
+      .readable(form.content)
       .data.filter(({ k }) => keys.includes(removeKeyIndices(k)))
       .map(({ v }) => String(v));
     const meant = partnersOf(own, store).filter(

@@ -111,12 +111,13 @@ export function formRoutes(app: Api, { store }: Server): void {
       return { form, from: access.firstVersion(form) };
     });
     const template = store.templates.get(form.content.templateId);
+    const restriction = access.restrictionOf(form);
     const read = readableValues(template ?? { keyMap: [] });
     const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
       (content) => {
-        const shown = access.shown(form, content);
+        const shown = restriction.readable(content);
         const values = read(new Map(shown.data.map(({ k, v }) => [k, v])));
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
         return { ...shown, tags, data: Array.from(values, ([k, v]) => ({ k, v })) };

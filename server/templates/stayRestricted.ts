@@ -1,26 +1,48 @@
-import { restrictionLevel, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
+import { HIDDEN, restrictionLevel, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { type Move, movesBetween } from "../../src/base/templates/movedKeys.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
 
 type Restricted = Pick<SyncSetting, "accessRestriction">;
 
 /**
  * Restrictions name fields by their data keys. A field that a designer has moved into another part, or given another key,
- * stays at least as restricted as it was.
+ * stays at least as restricted as it was. So does one that was taken out: older documents still hold its values.
  */
 export function stayRestricted(template: Template, before: Template): Template {
   const moves = movesBetween(before.pages ?? [], template.pages ?? []);
-  if (!moves.length) return template;
+  const present = new Set(keysOf(template));
+  const gone = keysOf(before).filter((key) => !present.has(key));
+  if (!moves.length && !gone.length) return template;
   const follow = <T extends Restricted>(setting: T): T => {
     const { accessRestriction } = setting;
-    return accessRestriction
-      ? { ...setting, accessRestriction: followed(accessRestriction, moves) }
-      : setting;
+    if (!accessRestriction) return setting;
+    const hidden = gone.filter((key) => RestrictedValues.of(before, accessRestriction).isOutOfSight(key));
+    return { ...setting, accessRestriction: withHidden(followed(accessRestriction, moves), hidden) };
   };
   return {
     ...follow(template),
     syncSettings: template.syncSettings.map(follow),
     formerSyncSettings: template.formerSyncSettings?.map(follow),
+  };
+}
+
+function keysOf({ pages = [] }: Template): string[] {
+  return walkPages(pages, (_component, _keyPath, _namePath, key) => key);
+}
+
+/** Names the fields that were hidden only with what was around them. */
+function withHidden(restriction: AccessRestriction, fields: string[]): AccessRestriction {
+  const unnamed = new Set(fields.filter((key) => restrictionLevel(restriction, key) !== HIDDEN));
+  if (!unnamed.size) return restriction;
+  const { keys = [], isBlacklist, keyRestrictions = [] } = restriction;
+  const others = keys.filter((key) => !unnamed.has(key));
+  return {
+    ...restriction,
+    // What these lock isn't hidden.
+    keys: isBlacklist ? others : [...others, ...unnamed],
+    keyRestrictions: [...Array.from(unnamed, (key) => ({ key, type: HIDDEN })), ...keyRestrictions],
   };
 }
 

@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { totalsOf } from "../../base/calculation/Total";
+import { isMark } from "../../base/entries/rowMarks";
 import { Const } from "../../base/reference/Const";
 import {
   drawingNotes,
@@ -60,7 +61,8 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const noteKeys = drawingNotes(from.keyMap);
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
-  const { plain, notes } = splitNotes(source.data, staysWithDrawing);
+  const values = source.data.filter((entry) => !isMark(entry));
+  const { plain, notes } = splitNotes(values, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(source.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);

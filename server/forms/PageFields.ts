@@ -1,0 +1,123 @@
+import { controlType } from "../../src/base/templates/controlTypes.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Template } from "../templates/Template.ts";
+import { fieldOf, isIn } from "./fieldOf.ts";
+
+type Design = Partial<Template>;
+
+const known = new WeakMap<Design, PageFields>();
+
+const ROW = /\.\d+\./g;
+const TOTAL = /^-(.+)-(?:sum|average|min|max|count)$/s;
+
+/** Tells what on a template's pages the values of its documents belong to. Plain keys are those without row indices. */
+export class PageFields {
+  readonly #components: ReadonlyMap<string, PageComponent>;
+  /** What formulas, texts and other places read. */
+  readonly #read: ReadonlySet<string>;
+
+  private constructor(template: Design) {
+    this.#components = new Map(
+      walkPages(template.pages ?? [], (component, _path, _names, key) =>
+        key ? ([key, component] as const) : undefined,
+      ),
+    );
+    this.#read = new Set(keysRead(template));
+  }
+
+  static of(template: Design): PageFields {
+    const fields = known.get(template) ?? new PageFields(template);
+    known.set(template, fields);
+    return fields;
+  }
+
+  /**
+   * The field under whose name a restriction speaks of a value: the items that were chosen in a field are the field's, and
+   * a table's total belongs to its column.
+   */
+  fieldFor(plainKey: string): string {
+    if (this.#components.has(plainKey)) return plainKey;
+    const owner = fieldOf(plainKey, this.#components, ["-", "."]);
+    const component = this.#components.get(owner);
+    const rest = plainKey.slice(owner.length);
+    if (component && isField(component) && rest.startsWith(".")) return owner;
+    const [, column] = TOTAL.exec(rest) ?? [];
+    return component?.xtype === "table" && column ? `${owner}.${column}` : plainKey;
+  }
+
+  /** The field outside of all rows that a key such as "colours.0._" belongs to; any other key itself. */
+  holderOf(key: string): string {
+    if (!key.includes(".")) return key;
+    const field = this.fieldFor(removeKeyIndices(key));
+    return field.includes(".") ? key : field;
+  }
+
+  /**
+   * Whether a value lies in rows, but in no field that is there any more, and nothing reads it.
+   * @param named the fields that a restriction names, also those that are gone: "price-net" is more than "price"
+   */
+  isLeftOver(plainKey: string, named: ReadonlyMap<string, unknown>): boolean {
+    const key = this.fieldFor(plainKey);
+    if (!key.includes(".") || this.#read.has(plainKey) || isIn(this.#read, key)) return false;
+    const owner = fieldOf(key, this.#components, ["-", "."]);
+    const component = this.#components.get(owner);
+    if (!component || (isRepeated(component) && key[owner.length] === ".")) return true;
+    const field = fieldOf(key, named);
+    return named.has(field) && field.length > owner.length;
+  }
+
+  /** Whether a stored value belongs to a row, and not to a field outside of all. */
+  isInRows(key: string): boolean {
+    return this.holderOf(key) === key && rowsAround(key).length > 0;
+  }
+
+  /** The paths of the rows around a value that a device can move, from the outside in: "rooms.3.", "rooms.3.walls.0." */
+  rowsAround(key: string): string[] {
+    return rowsAround(key).filter((row) => {
+      const component = this.#components.get(partOf(row));
+      return component !== undefined && isRepeated(component);
+    });
+  }
+}
+
+/** The paths of all rows that a data key names, from the outside in. */
+export function rowsAround(key: string): string[] {
+  return Array.from(key.matchAll(ROW), (row) => key.slice(0, row.index + row[0].length));
+}
+
+/** The repeated part of a row's path: "rooms.walls" of "rooms.3.walls.0." */
+export function partOf(row: string): string {
+  return removeKeyIndices(row).slice(0, -1);
+}
+
+/** The data keys that a template reads to work something out or to show it elsewhere. */
+export function keysRead(template: Design): string[] {
+  const {
+    calculations,
+    conditionalStyles,
+    repeaters = [],
+    titleTpl,
+    sortByTpl,
+    sortDatesKey,
+    pages,
+  } = template;
+  const patterns = JSON.stringify([calculations, conditionalStyles, titleTpl, sortByTpl, pages]);
+  return [
+    ...Array.from(patterns.matchAll(/\{([^{}"]+)\}/g), ([, key]) => removeKeyIndices(key.trim())),
+    ...repeaters.map(({ from = "" }) => from),
+    sortDatesKey ?? "",
+  ];
+}
+
+/** Whether a component keeps all that lies below its key to itself. */
+function isField({ xtype }: PageComponent): boolean {
+  return controlType(xtype).isFormField === true;
+}
+
+/** Whether the fields below a component have rows of their own. */
+function isRepeated(component: PageComponent): boolean {
+  const { isMeasurementTable } = controlType(component.xtype);
+  return !component.shallow && !isMeasurementTable && !isField(component);
+}

@@ -1,0 +1,217 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { DataIndex, type RowMove } from "../../src/base/entries/DataIndex.ts";
+import { rowUnder } from "../../src/base/entries/dataKeys.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
+
+interface Content {
+  data: { k: string; v: unknown }[];
+  files: { key: string; fileId: string }[];
+}
+
+let examples: Examples;
+let userRoleIds: string[];
+beforeAll(async () => {
+  examples = await signInExamples();
+  const { admin } = examples;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const inspector = users.find(({ email }) => email === "inspector@vexo.example");
+  await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All" });
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+});
+afterAll(() => examples.server.end());
+
+const field = (key: string, xtype = "textfield") => ({ xtype, itemId: `_${key}`, key });
+const page = (itemId: string, ...items: object[]) => ({ xtype: "page", itemId, items });
+const panel = (key: string, ...items: object[]) => ({ xtype: "dynamicpanel", itemId: `_${key}`, key, items });
+
+/** A template of which a designer has changed the pages since a document was made. */
+async function redesign(pages: object[], restriction: object) {
+  const { admin } = examples;
+  const accessRestriction = { isBlacklist: true, userRoleIds, ...restriction };
+  const { templateId } = (await admin.post("template/", { published: true, pages, accessRestriction })).json;
+  return {
+    templateId,
+    async become(pages: object[]) {
+      const template = (await admin.get(`template/${templateId}`)).json;
+      expect((await admin.put(`template/${templateId}`, { ...template, pages })).status).toBe(200);
+    },
+  };
+}
+
+const shown = page("_p", field("a"));
+const rows = panel("rows", field("a"));
+const byName = (key: string) => ({ keyRestrictions: [{ key, type: 2 }] });
+const byPage = { keys: ["_q"] };
+const byDefault = { ...byName("x"), defaultKeyRestrictionType: 2 };
+
+test.each([
+  ["a column", "rows.0.s", byName("rows.s"), panel("rows", field("a"), field("s")), rows],
+  ["a column of a hidden part", "rows.0.s", byName("rows"), panel("rows", field("a"), field("s")), rows],
+  ["a column where the rest is hidden", "rows.0.s", byDefault, panel("rows", field("a"), field("s")), rows],
+  [
+    "a column's total",
+    "t-s-sum",
+    byName("t.s"),
+    { ...field("t", "table"), columns: [field("s")] },
+    field("t", "table"),
+  ],
+  ["a repeated part", "rows.0.s", byName("rows.s"), panel("rows", field("s")), field("b")],
+  ["a field of a hidden page", "s", byPage, field("s"), field("b")],
+  ["a hidden page", "s", byPage, field("s"), undefined],
+  ["a part of a hidden page", "rows.0.s", byPage, panel("rows", field("s")), undefined],
+  ["a box", "s", byName("_box"), { xtype: "panel", itemId: "_box", items: [field("s")] }, field("b")],
+  ["a field of several choices", "s.0._", byName("s"), field("s", "vexo-tagfield"), field("b")],
+  ["nothing", "s.0._", byName("s"), field("s", "vexo-tagfield"), field("s", "vexo-tagfield")],
+])(
+  "what was hidden stays hidden, and stored, after %s was taken out",
+  async (_, key, restriction, before, after) => {
+    const { admin, inspector } = examples;
+    const { templateId, become } = await redesign([shown, page("_q", before)], restriction);
+    const secret = `secret${templateId}`;
+    const value = { k: key, v: secret };
+    const { formId } = (await admin.post("form/", { templateId, data: [{ k: "a", v: "b" }, value] })).json;
+    await become(after ? [shown, page("_q", after)] : [shown]);
+
+    const readBy = async (client: TestClient) => {
+      const filter = `fieldValues=${removeKeyIndices(key)}:${secret}`;
+      const paths = [`form/${formId}`, `form/${formId}/history`, `form/?search=${secret}`, `form/?${filter}`];
+      const answers = await Promise.all(paths.map((path) => client.get(path)));
+      return answers.map(({ text, json }) => (json.forms ? json.total === 1 : text.includes(secret)));
+    };
+    expect([await readBy(inspector), await readBy(admin)]).toEqual([
+      Array(4).fill(false),
+      Array(4).fill(true),
+    ]);
+    const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
+    expect((await inspector.put(`form/${formId}`, taken)).status).toBe(200);
+    expect((await admin.get(`form/${formId}`)).json.data).toContainEqual(value);
+  },
+);
+
+test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
+  "hidden values of columns that were taken out stay in their rows, whoever changes these (round %i)",
+  async (seed) => {
+    const random = randomFrom(seed);
+    const { admin, inspector } = examples;
+    const partsWith = (...keys: string[]) => panel("parts", ...keys.map((key) => field(key)));
+    const secrets = [field("secret"), field("photo", "photofield")];
+    const { templateId, become } = await redesign(
+      [page("_p", panel("rows", field("name"), field("note"), ...secrets, partsWith("name", "secret")))],
+      {
+        keyRestrictions: ["secret", "photo", "parts.secret"].map((key) => ({ key: `rows.${key}`, type: 2 })),
+      },
+    );
+    const content: Content = { data: [], files: [] };
+    for (const row of [0, 1, 2, 3]) {
+      for (const path of [`rows.${row}.`, `rows.${row}.parts.0.`, `rows.${row}.parts.1.`]) {
+        content.data.push({ k: `${path}name`, v: path }, { k: `${path}secret`, v: `${path}!` });
+      }
+      content.files.push({ key: `rows.${row}.photo`, fileId: `rows.${row}.!` });
+    }
+    const path = `form/${(await admin.post("form/", { templateId, ...content })).json.formId}`;
+    await become([page("_p", panel("rows", field("name"), field("note"), partsWith("name")))]);
+
+    const devices = ["phone", "laptop", "office"].map((name) => ({
+      name,
+      client: name === "office" ? admin : inspector,
+      copy: undefined as (Content & { lastChange: string }) | undefined,
+    }));
+    const log: string[] = [];
+    let sent = 0;
+    for (let step = 0; step < 25; step++) {
+      const device = devices[random(3)];
+      const { client, name } = device;
+      if (!device.copy) {
+        await admin.delete(`${path}/lock`);
+        const { status, json, text } = await client.get(`${path}?applyLock=true&device=${name}`);
+        expect(status).toBe(200);
+        if (client === inspector) expect(text).not.toContain("!");
+        device.copy = { ...json, id: `${seed}-${step}` };
+        log.push(`${name} takes ${json.lastChange}`);
+      }
+      const copy = device.copy!;
+      for (let edits = random(3); edits >= 0; edits--)
+        log.push(`${name} ${change(copy, random, `${step}-${edits}`)}`);
+      const answer = await client.put(`${path}?device=${name}`, { ...copy, sentAt: step });
+      log.push(`${name} sends: ${answer.status}`);
+      if (answer.status === 409) device.copy = undefined;
+      else {
+        expect(answer.status).toBe(200);
+        sent += 1;
+        misplaced((await admin.get(path)).json, log);
+        const after = random(3);
+        if (after === 0) device.copy = undefined; // else its answer was lost, or it was edited meanwhile
+        if (after === 1) copy.lastChange = answer.json.lastChange;
+      }
+    }
+    expect(sent).toBeGreaterThan(10);
+  },
+);
+
+/** Whoever made a row has given it a name, which tells what belongs to it. */
+function misplaced({ data, files }: Content, log: string[]): void {
+  const values = new Map([
+    ...data.map(({ k, v }) => [k, v] as const),
+    ...files.map(({ key, fileId }) => [key, fileId] as const),
+  ]);
+  const told = log.slice(-25).join("\n") + JSON.stringify([...values]);
+  const rows = new Set([...values.keys()].map((key) => key.slice(0, key.lastIndexOf(".") + 1)));
+  for (const row of rows) {
+    const name = String(values.get(`${row}name`));
+    const isOld = name.startsWith("rows.");
+    expect(values.get(`${row}secret`), told).toBe(isOld ? `${name}!` : undefined);
+    expect(values.get(`${row}photo`), told).toBe(/^rows\.\d\.$/.test(name) ? `${name}!` : undefined);
+  }
+}
+
+/** What a device does with rows. */
+function change(copy: Content, random: (below: number) => number, name: string): string {
+  const isInner = random(3) === 0;
+  const outer = new DataIndex(copy.data).countRows("rows.") ?? 0;
+  const path = isInner && outer ? `rows.${random(outer)}.parts.` : "rows.";
+  const index = new DataIndex(copy.data);
+  const count = index.countRows(path) ?? 0;
+  const [from, to] = [random(count || 1), random(count || 1)];
+  const move = (next: RowMove) => {
+    index.moveRows(path, next);
+    copy.files = copy.files.flatMap((file) => {
+      const place = rowUnder(path, file.key);
+      const row = place ? (next(place.row) ?? place.row) : 0;
+      if (row === false) return [];
+      return { ...file, key: place ? `${path}${row}${place.rest}` : file.key };
+    });
+  };
+  const kind = random(8);
+  if (kind === 0 || !count) {
+    move((row) => (row >= from ? row + 1 : undefined));
+    index.add({ k: `${path}${from}.name`, v: name });
+    return `adds ${path}${from}`;
+  }
+  if (kind === 1) {
+    move((row) => (row === from ? false : row > from ? row - 1 : undefined));
+    return `removes ${path}${from}`;
+  }
+  if (kind < 5) {
+    const step = from < to ? -1 : 1;
+    move((row) =>
+      row === from ? to : row >= Math.min(from, to) && row <= Math.max(from, to) ? row + step : undefined,
+    );
+    return `moves ${path}${from} to ${to}`;
+  }
+  if (isInner) return "";
+  const note = index.find(`rows.${from}.note`);
+  if (note) note.v = name;
+  else index.add({ k: `rows.${from}.note`, v: name });
+  return `notes ${path}${from}`;
+}
+
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
