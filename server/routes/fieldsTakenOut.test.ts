@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { DataIndex, type RowMove } from "../../src/base/entries/DataIndex.ts";
 import { rowUnder } from "../../src/base/entries/dataKeys.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
@@ -17,7 +18,7 @@ beforeAll(async () => {
   const { admin } = examples;
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
   const inspector = users.find(({ email }) => email === "inspector@vexo.example");
-  await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All" });
+  await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All", delete: "All" });
   const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
   userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
 });
@@ -28,10 +29,12 @@ const page = (itemId: string, ...items: object[]) => ({ xtype: "page", itemId, i
 const panel = (key: string, ...items: object[]) => ({ xtype: "dynamicpanel", itemId: `_${key}`, key, items });
 
 /** A template of which a designer has changed the pages since a document was made. */
-async function redesign(pages: object[], restriction: object) {
+async function redesign(pages: object[], restriction: object, more: object = {}) {
   const { admin } = examples;
   const accessRestriction = { isBlacklist: true, userRoleIds, ...restriction };
-  const { templateId } = (await admin.post("template/", { published: true, pages, accessRestriction })).json;
+  const { templateId } = (
+    await admin.post("template/", { ...more, published: true, pages, accessRestriction })
+  ).json;
   return {
     templateId,
     async become(pages: object[]) {
@@ -90,6 +93,22 @@ test.each([
     expect((await admin.get(`form/${formId}`)).json.data).toContainEqual(value);
   },
 );
+
+test("a document stays when somebody replaces it who can't see what its rows still hold", async () => {
+  const { admin, inspector } = examples;
+  const mergeSettings = { action: Const.MERGE_ACTION_REPLACE, target: 3, mapAllKeys: true };
+  const pages = [page("_p", panel("rows", field("a"), field("s")))];
+  const { templateId, become } = await redesign(pages, byName("rows.s"), { mergeSettings });
+  const replaced = async (data: object[]) => {
+    const { formId } = (await admin.post("form/", { templateId, data })).json;
+    const { form } = (await inspector.post("form/merge/", { formIds: [formId], templateId })).json;
+    expect((await inspector.post("form/", form)).status).toBe(200);
+    return (await admin.get(`form/${formId}`)).status === 404;
+  };
+  await become([page("_p", rows)]);
+  const open = { k: "rows.0.a", v: 1 };
+  expect([await replaced([open]), await replaced([open, { k: "rows.0.s", v: 1 }])]).toEqual([true, false]);
+});
 
 test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
   "hidden values of columns that were taken out stay in their rows, whoever changes these (round %i)",

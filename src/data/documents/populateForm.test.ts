@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { marksFor } from "../../base/entries/rowMarks";
 import { loaded } from "../../base/records/records";
 import { Const } from "../../base/reference/Const";
 import { Account } from "../../core/session/Account";
@@ -65,6 +66,7 @@ test("values go where the relation sends them, in their rows, and count as edite
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
         { k: "t.0.b", v: "not copied" },
+        ...marksFor({ version: "", parts: ["t"] }, ["t.0."]),
         ...derived.map((k) => ({ k, v: 1 })),
       ],
     },
