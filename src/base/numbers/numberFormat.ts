@@ -145,7 +145,10 @@ function group(whole: string, thousands: string): string {
 }
 
 function roundedText(value: number, places: number): string {
-  const [whole, fraction = ""] = decimalText(Math.abs(value)).split(".");
+  // 2.5 * 19.99 gives 49.974999999999994, and its half counts all the same.
+  const sure = withoutNoise(value);
+  const exact = decimalPlaces(sure) > places ? sure : value;
+  const [whole, fraction = ""] = decimalText(Math.abs(exact)).split(".");
   const kept = whole + fraction.slice(0, places).padEnd(places, "0");
   const digits = fraction[places] >= "5" ? String(BigInt(kept) + 1n).padStart(places + 1, "0") : kept;
   const text = places ? `${digits.slice(0, -places)}.${digits.slice(-places)}` : digits;
