@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
@@ -6,6 +7,7 @@ import type { FileRef } from "../../data/files/FileRef";
 import { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
+import type { Radio } from "../../ui/fields/Checkbox";
 import "../controls/types";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
@@ -279,6 +281,37 @@ test("a document that is only looked at isn't changed, follows its rules, and sh
     { name: "Bolt" },
     false,
   ]);
+});
+
+test.each([
+  ["a button got another name", { "box.0.verdict": "failed", "box.0.bad": true }, "no"],
+  ["a button got its first name", { "box.0.bad": true }, "no"],
+  ["a button lost its name", { "box.0.verdict": "passed", "box.0.good": true }, undefined],
+  ["nothing has changed", { "box.0.verdict": "no", "box.0.good": true }, "no"], // as an import leaves it
+])("the choice in an older document stays where %s", (_, data, verdict) => {
+  const template = {
+    conditionalStyles: [{ rule: "{box.verdict} != 'no'", fields: ["box.why"], config: { hidden: true } }],
+  };
+  const buttons = [
+    { xtype: "radio", key: "good" },
+    { xtype: "radio", key: "bad", keyName: "no" },
+  ];
+  const group = { xtype: "radiogroup", key: "verdict", shallow: true, items: buttons };
+  const row = { xtype: "container", itemId: "_row", items: [group, { xtype: "textfield", key: "why" }] };
+  const pages: PageComponent[] = [{ xtype: "dynamicpanel", key: "box", items: [row] }];
+
+  for (const mode of ["disabled", "enabled"] as const) {
+    const { form, document, find } = openTestForm(pages, { mode, data, template });
+    const isChosen = (key: string) => find<Radio>(`box.0.${key}`).value;
+    expect([isChosen("good"), isChosen("bad")]).toEqual([!verdict, Boolean(verdict)]);
+    expect(find("box.0.why").get("hidden")).toBe(!verdict);
+    expect(document.getValue("box.0.verdict") ?? undefined).toBe(verdict);
+    const closed = new ClosedForm(
+      { data: Object.entries(data).map(([k, v]) => ({ k, v })), files: [] },
+      form.template,
+    );
+    expect(closed.document.getValue("box.0.verdict") ?? undefined).toBe(verdict);
+  }
 });
 
 test("only where a document is filled in, an empty time begins with the present one", () => {

@@ -1,3 +1,4 @@
+import { renamedChoices } from "../../base/calculation/renamedChoices";
 import { wait } from "../../base/dates/clock";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
@@ -39,7 +40,10 @@ export class FormController {
     const form = this.baseSetup(mode, document, template);
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
-    form.changes.during(() => form.calculations.touch());
+    form.changes.during(() => {
+      for (const { k, v } of renamedChoices(document, template.pages)) form.values.setValue(k, v);
+      form.calculations.touch();
+    });
     if (form.isReadOnly) return;
 
     void form.lists.loadDataViewLists();
