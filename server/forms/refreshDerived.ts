@@ -34,6 +34,12 @@ export function chartSettings(template: Template): (key: string) => boolean {
     !key.endsWith(DEFECTS) && BESIDE_CHART.test(key) && charts.has(key.replace(BESIDE_CHART, ""));
 }
 
+/** The values of a new document with all that follows from them, as when somebody types them. */
+export function withResults(data: DataEntry[], template: Template): DataEntry[] {
+  const left = openResults(template);
+  return new ClosedForm({ data, files: [] }, template, "screen", (target) => !left.has(target)).data;
+}
+
 /**
  * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
  * other values now, as the totals of its tables do.

@@ -6,6 +6,7 @@ import { contentFrom } from "../forms/contentFrom.ts";
 import { titleOf } from "../forms/expandTemplate.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
+import { withResults } from "../forms/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
@@ -126,8 +127,9 @@ function createAll(
   reader.checkPatterns(lines);
   for (const [index, cells] of lines.entries()) {
     try {
-      const data = reader.read(cells);
-      if (!data.length) continue;
+      const entered = reader.read(cells);
+      if (!entered.length) continue;
+      const data = withResults(entered, template);
       writer.create(
         contentFrom({ templateId: template.templateId, title: titleOf(template, data), divs, data }),
       );

@@ -68,6 +68,8 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
     lot: 1200,
     date: "2026-03-01",
     inspector: "René",
+    // What its formulas make of that, as when somebody types it.
+    ...{ critical: 0, major: 0, minor: 0, proposal: "Accepted", shipped: 0 },
   });
 });
 
@@ -208,7 +210,7 @@ test("the starter file can be filled in and uploaded", async () => {
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
   const filled = await writeExcelFile([header.map(String), ["IM-1005"]]).toBuffer();
   expect(await imported(filled)).toEqual(["1 document created."]);
-  expect(await valuesOf("IM-1005")).toEqual({ order: "IM-1005" });
+  expect(await valuesOf("IM-1005")).toMatchObject({ order: "IM-1005" });
 });
 
 test("a workbook may leave out where its rows and cells stand", async () => {
@@ -218,7 +220,7 @@ test("a workbook may leave out where its rows and cells stand", async () => {
   expect(await imported(Buffer.from(zipSync({ ...parts, [sheet]: strToU8(bare) })))).toEqual([
     "2 documents created.",
   ]);
-  expect(await valuesOf("IM-1010")).toEqual({ order: "IM-1010", lot: 12 });
+  expect(await valuesOf("IM-1010")).toMatchObject({ order: "IM-1010", lot: 12 });
 });
 
 test("a workbook's times keep their minute, and its errors are named; its days can count from 1904", async () => {
