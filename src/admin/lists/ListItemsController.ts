@@ -242,8 +242,9 @@ export class ListItemsController extends ViewController<List> {
     const { list } = this;
     // With the newer time, the upload would silently undo what somebody else has changed.
     if (!this.#holdsStored) list.set({ lastChange: this.#loadedVersion });
+    list.noteChange({ items: this.#storedItems });
     this.#storedItems = items;
-    list.set({ items, valid, dirty: true }, "edit");
+    list.set({ items, valid }, "edit");
     if (list.listId && !Lists.findBy("listId", list.listId)) Lists.add(list.copy());
   }
 }

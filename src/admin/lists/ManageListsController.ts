@@ -1,6 +1,8 @@
 import { action, observable, observableRef, reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
+import { html } from "../../base/text/html";
 import { isEmpty } from "../../base/values/isEmpty";
+import type { Contested } from "../../data/lists/joinLists";
 import { List } from "../../data/lists/List";
 import { ListService } from "../../data/lists/ListService";
 import { Lists } from "../../data/lists/Lists";
@@ -13,6 +15,9 @@ import { listColumns } from "./listColumns";
 declare module "../../ui/screens/ViewController" {
   interface Inherited extends ManageListsModel {}
 }
+
+/** So many contested things fit into a question. */
+const MOST_SHOWN = 10;
 
 class ManageListsModel {
   /** Every item shows an icon that removes it. */
@@ -38,7 +43,9 @@ export class ManageListsController extends ViewController {
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
-    this.grid.events.on("edit", ({ record }) => void record.set({ dirty: true }));
+    this.grid.events.on("edit", ({ record, field = "", originalValue }) =>
+      record.noteChange({ [field]: originalValue }),
+    );
     reaction(
       () => [this.grid.selected, this.items?.isOutdated] as const,
       ([list, isOutdated]) => (list !== this.items?.list || isOutdated) && this.#loadList(list),
@@ -74,7 +81,10 @@ export class ManageListsController extends ViewController {
       return UI.ghostMsg(
         "Invalid list.<br>Enter a list name and make sure all required values are provided.",
       );
-    await this.attempt(() => ListService.upload(list), "Uploading...");
+    await this.attempt(
+      () => ListService.upload(list, (contested) => askWhose(list, contested)),
+      "Uploading...",
+    );
     this.grid.selection.select(list);
   }
 
@@ -83,6 +93,26 @@ export class ManageListsController extends ViewController {
     this.items?.end();
     this.items = list && new ListItemsController(list, this);
   }
+}
+
+/** Others have changed the same things of a list. Without an answer, it stays as it is here. */
+async function askWhose(
+  { name }: List,
+  contested: readonly Contested[],
+): Promise<keyof Contested | undefined> {
+  const lines = contested.slice(0, MOST_SHOWN).map(({ mine, theirs }) => `${mine} / ${theirs}`);
+  const rest = contested.length - lines.length;
+  const { button } = await UI.messageBox({
+    title: `List "${name}"`,
+    message: html`Somebody else has changed the same as you. Which should stay, yours or theirs?<br><br>${[
+      ...lines,
+      rest > 0 && `and ${rest} more`,
+    ]}`,
+    buttons: { cancel: "Cancel", no: "Theirs", yes: "Yours" },
+    buttonCls: { yes: "outlined" },
+  });
+  if (button === "yes") return "mine";
+  return button === "no" ? "theirs" : undefined;
 }
 
 function resetQuestion({ phantom, dirty }: List): string {

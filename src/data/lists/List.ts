@@ -1,4 +1,4 @@
-import { flag, int, list, text } from "../../base/records/fields";
+import { flag, int, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { StoredItem } from "../../base/templates/StoredItem";
 import {
@@ -6,6 +6,7 @@ import {
   type TranslatedItems,
   translateItems,
 } from "../../base/templates/translateItems";
+import type { ChangedFrom } from "../../base/values/applyChange";
 import { heldFor } from "../heldFor";
 import type { CustomField } from "./CustomField";
 
@@ -39,12 +40,20 @@ export class List extends record({
   phantom: flag(false),
   /** Changed on this device since the last upload. */
   dirty: flag(false),
+  /** By the members that were changed since then, what the server's version held. */
+  changedFrom: value<ChangedFrom>(),
   /** Names an upload that hasn't been answered yet: the server may have carried it out. */
   uploadId: text(),
   /** The server keeps it from this user; templates go on using it. */
   hidden: flag(false),
   unchanged: flag(undefined, { readOnly: true }),
 }) {
+  /** Marks it as changed on this device, and notes what the changed members held before. */
+  noteChange(before: ChangedFrom): void {
+    const isKnown = !this.dirty || this.changedFrom;
+    this.set({ dirty: true, changedFrom: isKnown && { ...before, ...this.changedFrom } });
+  }
+
   /** Whether the server fills it. */
   get isPopulated(): boolean {
     return Boolean(this.autoPopulate) && this.autoPopulate !== "manual";

@@ -15,7 +15,11 @@ beforeEach(() => {
     const path = new URL(url).pathname.replace("/api/", "");
     requests.push(`${method} ${path}`);
     const answered = answer(method, path, JSON.parse(String(body ?? "{}")));
-    return new Response(JSON.stringify(answered), { headers: { "content-type": "application/json" } });
+    const status = answered === 409 ? 409 : 200;
+    return new Response(JSON.stringify(answered), {
+      status,
+      headers: { "content-type": "application/json" },
+    });
   });
 });
 
@@ -79,7 +83,7 @@ test("an answer that is no list of lists empties nothing", async () => {
 test("an uploaded list is the server's copy, unless it was edited meanwhile", async () => {
   const made = new List({ name: " Colours", phantom: true, dirty: true, maxLevels: 2 });
   answer = (_method, _path, body) => ({ ...body, listId: "1", name: "Colours", lastChange: "2026" });
-  await ListService.upload(made);
+  await ListService.upload(made, vi.fn());
   expect([made.listId, made.name, made.maxLevels, made.dirty, made.phantom]).toEqual([
     "1",
     "Colours",
@@ -93,9 +97,36 @@ test("an uploaded list is the server's copy, unless it was edited meanwhile", as
     made.set({ name: "Typed on" });
     return { ...body, listId: "1", lastChange: "2027" };
   };
-  await ListService.upload(made);
+  await ListService.upload(made, vi.fn());
   expect([made.name, made.lastChange, made.dirty]).toEqual(["Typed on", "2027", true]);
   expect(requests).toEqual(["POST list/", "PUT list/1"]);
+});
+
+test("a list that others have changed goes up with both changes, once the user has said whose stay", async () => {
+  const item = (id: string, t: string) => ({ id, t });
+  const red = list("1", { name: "Colours", lastChange: "1", items: [item("r", "Red"), item("b", "Blue")] });
+  let stored = {
+    listId: "1",
+    name: "Colors",
+    lastChange: "2",
+    items: [item("r", "Scarlet"), item("g", "Green"), item("b", "Blue")],
+  };
+  red.noteChange({ items: red.items });
+  red.set({ items: [item("r", "Crimson")] });
+  answer = (method, _path, body) => {
+    if (method === "POST") return [stored];
+    if (body.lastChange !== stored.lastChange) return 409;
+    stored = { ...stored, ...body, lastChange: "3" };
+    return stored;
+  };
+
+  await expect(ListService.upload(red, async () => undefined)).rejects.toBeUndefined();
+  expect([red.dirty, red.lastChange, red.items.length]).toEqual([true, "1", 1]);
+  const choose = vi.fn(async () => "mine" as const);
+  await ListService.upload(red, choose);
+  expect(choose).toHaveBeenCalledWith([{ mine: "Crimson", theirs: "Scarlet" }]);
+  expect(stored).toMatchObject({ name: "Colors", items: [{ t: "Crimson" }, { t: "Green" }] });
+  expect(red.getData()).toMatchObject({ ...stored, dirty: false, changedFrom: undefined });
 });
 
 test("a removed list leaves the device once the server has removed it", async () => {

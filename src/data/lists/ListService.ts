@@ -1,15 +1,20 @@
 import { loaded } from "../../base/records/records";
-import { naming } from "../../base/transfer/http";
+import { naming, RequestError } from "../../base/transfer/http";
+import { changesBetween } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { neededByForms } from "../documents/neededByForms";
 import { idOfCopy } from "../heldFor";
 import { Templates } from "../templates/Templates";
+import { type Contested, joinLists, type ListContent } from "./joinLists";
 import { List } from "./List";
 import { Lists } from "./Lists";
 
 /** A list as the server sends it. */
 type AnsweredList = { listId: string; unchanged?: boolean; hidden?: boolean } & Record<string, unknown>;
+
+/** Says whose changes stay; nothing calls the upload off. */
+type Choose = (contested: readonly Contested[]) => Promise<keyof Contested | undefined>;
 
 const NEVER = "0001-01-01T00:00:00Z";
 const SYNC_TIMEOUT = 60_000;
@@ -41,12 +46,7 @@ export const ListService = {
   async sync({ fullSync = false } = {}): Promise<void> {
     await Account.ensureLogin();
     const known = Lists.records.filter(({ phantom }) => !phantom);
-    const answer = await Request.post<AnsweredList[]>({
-      url: "list/sync/",
-      jsonData: { timestamps: ListService.getTimestamps(), limit: !fullSync },
-      timeout: SYNC_TIMEOUT,
-      accepts: Array.isArray,
-    });
+    const answer = await fetchLists({ timestamps: ListService.getTimestamps(), limit: !fullSync });
     Lists.batch(() => {
       for (const list of answer) takeOver(list);
       const answered = new Set(answer.map(({ listId }) => listId));
@@ -57,34 +57,21 @@ export const ListService = {
     });
   },
 
-  /** Sends a list and takes over what the server made of it. What is edited meanwhile stays, still to be sent. */
-  async upload(list: List): Promise<void> {
+  /**
+   * Sends a list and takes over what the server made of it. What is edited meanwhile stays, still to be sent. What others
+   * have changed in it is joined with the changes made here; `choose` says whose stay where both exclude each other.
+   */
+  async upload(list: List, choose: Choose): Promise<void> {
     await Account.ensureLogin();
-    const jsonData = list.toStored(uploaded);
-    const sent = JSON.stringify(jsonData);
-    const accepts = naming("listId");
-    const { id, key, uploadId = crypto.randomUUID() } = list;
-    list.set({ uploadId });
-    const options = { jsonData, accepts };
-    const answer =
-      list.phantom || !list.listId
-        ? await Request.post<AnsweredList>({ ...options, url: "list/", once: { key: id ?? key } })
-        : await Request.put<AnsweredList>({
-            ...options,
-            url: `list/${list.listId}`,
-            once: { key: uploadId },
-          });
-    const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
-    const { listId, lastChange, ...content } = valuesOf(answer);
-    // After a lost answer, a synchronization may have brought the same list.
-    Lists.remove(Lists.records.filter((other) => other !== list && other.listId === listId));
-    list.setByName({
-      listId,
-      lastChange,
-      phantom: false,
-      uploadId: undefined,
-      ...(!isEdited && { ...content, dirty: false }),
-    });
+    list.set({ uploadId: list.uploadId ?? crypto.randomUUID() });
+    for (;;) {
+      try {
+        return await send(list);
+      } catch (error) {
+        const isOutdated = error instanceof RequestError && error.status === 409;
+        if (!isOutdated || !(await joinChanges(list, choose))) throw error;
+      }
+    }
   },
 
   /** Takes the server's version in place of a changed list. When that can't be had, the changed one stays. */
@@ -106,6 +93,69 @@ export const ListService = {
     Lists.remove(list);
   },
 };
+
+async function send(list: List): Promise<void> {
+  const jsonData = list.toStored(uploaded);
+  const sent = JSON.stringify(jsonData);
+  const { id, key, uploadId = "" } = list;
+  const options = { jsonData, accepts: naming("listId"), leftToCaller: true };
+  const answer =
+    list.phantom || !list.listId
+      ? await Request.post<AnsweredList>({ ...options, url: "list/", once: { key: id ?? key } })
+      : await Request.put<AnsweredList>({ ...options, url: `list/${list.listId}`, once: { key: uploadId } });
+  const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
+  const { listId, lastChange, ...content } = valuesOf(answer);
+  // After a lost answer, a synchronization may have brought the same list.
+  Lists.remove(Lists.records.filter((other) => other !== list && other.listId === listId));
+  list.setByName({
+    listId,
+    lastChange,
+    phantom: false,
+    uploadId: undefined,
+    ...(isEdited
+      ? { changedFrom: changesBetween(contentOf(loaded(List, answer)), contentOf(list)) }
+      : { ...content, dirty: false, changedFrom: undefined }),
+  });
+}
+
+/** Bases the changes made here on the server's present version. Returns whether that was possible. */
+async function joinChanges(list: List, choose: Choose): Promise<boolean> {
+  const { listId, changedFrom } = list;
+  if (!listId || !changedFrom) return false;
+  const [answer] = await fetchLists({ timestamps: { [listId]: NEVER }, limit: true });
+  if (!answer) return false;
+  const theirs = contentOf(loaded(List, answer));
+  const join = (preferred: keyof Contested) => {
+    const mine = contentOf(list);
+    return joinLists({ ...mine, ...changedFrom }, mine, theirs, preferred);
+  };
+  let joined = join("mine");
+  if (joined?.contested.length) {
+    const preferred = await choose(joined.contested);
+    if (!preferred) return Promise.reject();
+    joined = join(preferred);
+  }
+  if (!joined) return false;
+  const { content } = joined;
+  const { lastChange } = valuesOf(answer);
+  list.setByName({ ...content, lastChange, changedFrom: changesBetween(theirs, content) });
+  return true;
+}
+
+function fetchLists(jsonData: { timestamps: Record<string, string>; limit: boolean }) {
+  return Request.post<AnsweredList[]>({
+    url: "list/sync/",
+    jsonData,
+    timeout: SYNC_TIMEOUT,
+    accepts: Array.isArray,
+  });
+}
+
+/** What users change of a list. */
+function contentOf(list: List): ListContent {
+  const { lastChange, ...content } = list.toStored(uploaded);
+  return content as ListContent;
+}
 
 function takeOver(answered: AnsweredList): void {
   const hidden = Boolean(answered.hidden);
