@@ -9,7 +9,7 @@ type Entry = Record<string, unknown>;
 
 /** Every other route that changes a record is tried, also one that is added later. */
 const untried = [
-  // The later of two changes is refused as a conflict, and stays on its device.
+  // The later of two changes is refused as a conflict. Of a list, its device joins both.
   "form/:formId",
   "list/:listId",
   "template/:templateId",

@@ -194,6 +194,24 @@ test.each([
     .toMatchObject({ dirty: true, lastChange: towns.lastChange, items: [{ t: "Voss" }, { t: "Arna" }] });
 });
 
+test.each([
+  ["Yours", "Arna", false],
+  ["Theirs", "Bergen", false],
+  ["Cancel", "Arna", true],
+])("what two people have changed is asked about, and the answer is %s", async (answer, text, isDirty) => {
+  const { lists, list } = await open("Cités");
+  await typeInto(1, "t", "Arna");
+  const theirs = { ...towns, lastChange: "2025-02-02", items: [{ ...towns.items[0], t: "Bergen" }] };
+  answerRequests({ "list/2": { status: 409 }, "list/sync/": { body: [theirs] } });
+  const uploading = lists.upload(list);
+  await expect.element(page.getByText("Yours: Arna. Theirs: Bergen.")).toBeVisible();
+  const sent = answerRequests({ "list/2": { body: { listId: "2", lastChange: "2025-03-03" } } });
+  await button(answer).click();
+  await uploading;
+  expect([list.items[0].t, list.dirty]).toEqual([text, isDirty]);
+  expect(sent.map(({ body }) => body)).toMatchObject(isDirty ? [] : [{ items: [{ t: text }] }]);
+});
+
 test("a name is found with its accents, and its changes stay when the sign-in is cancelled", async () => {
   const { lists, list } = await open("Cités");
   lists.grid.search("cités");

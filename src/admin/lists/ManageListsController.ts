@@ -100,7 +100,9 @@ async function askWhose(
   { name }: List,
   contested: readonly Contested[],
 ): Promise<keyof Contested | undefined> {
-  const lines = contested.slice(0, MOST_SHOWN).map(({ mine, theirs }) => `${mine} / ${theirs}`);
+  const lines = contested
+    .slice(0, MOST_SHOWN)
+    .map(({ mine, theirs }) => `Yours: ${mine}. Theirs: ${theirs}.`);
   const rest = contested.length - lines.length;
   const { button } = await UI.messageBox({
     title: `List "${name}"`,

@@ -64,13 +64,12 @@ export const ListService = {
   async upload(list: List, choose: Choose): Promise<void> {
     await Account.ensureLogin();
     list.set({ uploadId: list.uploadId ?? crypto.randomUUID() });
-    for (;;) {
-      try {
-        return await send(list);
-      } catch (error) {
-        const isOutdated = error instanceof RequestError && error.status === 409;
-        if (!isOutdated || !(await joinChanges(list, choose))) throw error;
-      }
+    try {
+      await send(list);
+    } catch (error) {
+      const isOutdated = error instanceof RequestError && error.status === 409;
+      if (!isOutdated || !(await joinChanges(list, choose))) throw error;
+      await send(list);
     }
   },
 

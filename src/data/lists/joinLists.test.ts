@@ -48,8 +48,8 @@ function join(before: string, mine: string, theirs: string, preferred: "mine" | 
 
 test.each([
   ["A B", "A=1 B", "A=2 B C", "A=1 B C", "A=2 B C", [["1", "2"]]],
-  ["A(B) C", "C", "A(B X) C", "C", "A(B X) C", [["(removed)", "A"]]],
-  ["A(B) C", "A(B=1) C", "C", "A(B=1) C", "C", [["A", "(removed)"]]],
+  ["A(B) C", "C", "A(B X) C", "C", "A(B X) C", [["removed", "A"]]],
+  ["A(B) C", "A(B=1) C", "C", "A(B=1) C", "C", [["A", "removed"]]],
   ["A B C", "A(C) B", "A B(C)", "A(C) B", "A B(C)", [["C", "C"]]],
   ["A B", "A(B)", "B(A)", "A(B)", "A(B)", []],
 ])("from %s to %s and %s, the later one chooses", (before, mine, theirs, ifMine, ifTheirs, contested) => {

@@ -24,7 +24,7 @@ interface Place {
 /** By their ids, each item before those below it. */
 type Places = ReadonlyMap<string, Place>;
 
-const REMOVED = "(removed)";
+const REMOVED = "removed";
 
 /**
  * A list with the changes of two people who have started from the same state. Nothing when items can't be told apart,
@@ -66,12 +66,10 @@ function joinItems(
 
   /** What only one of both has was added there, or was removed by the other, with all that lies below it. */
   const stays = (id: string, own: Places, other: Places): boolean => {
-    let top = id;
-    for (let above = own.get(top)?.parentId; above && !other.has(above); above = own.get(top)?.parentId)
-      top = above;
-    const [old, present] = [before.get(top), own.get(top)];
+    const top = topMissing(id, own, other);
+    const old = before.get(top);
     if (!old) return true;
-    if (isAlike(old, present)) return false;
+    if (isAlike(old, own.get(top))) return false;
     note(top);
     return choose(mine, theirs) === own;
   };
@@ -101,17 +99,24 @@ function joinItems(
   return itemsOf("");
 }
 
+/** The highest item above one, or itself, that another tree lacks with all between them. */
+function topMissing(id: string, own: Places, other: Places): string {
+  const above = own.get(id)?.parentId;
+  return above && !other.has(above) ? topMissing(above, own, other) : id;
+}
+
 /** Nobody's item gets lost below one that is gone, or because two people have put two items below each other. */
 function connect(joined: Map<string, Place>, theirs: Places): void {
   for (const id of joined.keys()) {
     const path = new Set<string>();
-    for (let place = joined.get(id), below = id; place; below = place.parentId, place = joined.get(below)) {
-      path.add(below);
-      const isSound = (parentId: string) => !parentId || (joined.has(parentId) && !path.has(parentId));
-      if (isSound(place.parentId)) continue;
-      const parentId = [theirs.get(below)?.parentId ?? "", ""].find(isSound) ?? "";
-      place = { ...place, parentId };
-      joined.set(below, place);
+    const isSound = (parentId: string) => !parentId || (joined.has(parentId) && !path.has(parentId));
+    let place = id;
+    while (place) {
+      path.add(place);
+      const item = joined.get(place) as Place;
+      const parentId = [item.parentId, theirs.get(place)?.parentId ?? ""].find(isSound) ?? "";
+      if (parentId !== item.parentId) joined.set(place, { ...item, parentId });
+      place = parentId;
     }
   }
 }
