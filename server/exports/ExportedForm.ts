@@ -5,6 +5,7 @@ import { childrenOf, type PageComponent } from "../../src/base/templates/PageCom
 import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
 import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
@@ -89,12 +90,14 @@ export class ExportedForm {
   /** A document has its own names of items. Their list has the translations, and names for the template's own values. */
   #namesIn(language = ""): NameItem {
     const bindings = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
+    const itemsOf = memoize((listId: string) => indexOf(this.#lists.get(listId)), 100);
     return (key, name, value) => {
       const binding = bindings.get(key);
-      const list = binding?.type === "user" ? this.#lists.get(binding.listId) : undefined;
-      if (!list || (name && !language)) return name;
-      const { byName, byValue } = indexOf(list);
-      const item = name ? byName.get(name) : byValue.get(value);
+      if (binding?.type !== "user") return name;
+      const isNamed = name || !this.#lists.get(binding.listId)?.valueField;
+      if (isNamed && !language) return name;
+      const { byName, byValue } = itemsOf(binding.listId);
+      const item = name ? byName.get(name) : byValue.get(String(value));
       return item ? item.tr?.[language] || item.t : name;
     };
   }
@@ -108,16 +111,14 @@ interface ListIndex {
 const indices = new WeakMap<readonly StoredItem[], ListIndex>();
 
 /** All documents of an export read the same lists, and these can be long. */
-function indexOf({ items, valueField }: List): ListIndex {
+function indexOf({ items, valueField }: Pick<List, "items" | "valueField"> = { items: [] }): ListIndex {
   const known = indices.get(items);
   if (known) return known;
   // Of several items with one name or value, the first counts.
   const all = withNested<StoredItem>(items).reverse();
   const byName = new Map(all.map((item) => [item.t, item]));
-  const index = {
-    byName,
-    byValue: valueField ? new Map(all.map((item) => [item.v || item.t, item])) : byName,
-  };
+  const byValue = valueField ? new Map(all.map((item) => [item.v || item.t, item])) : byName;
+  const index = { byName, byValue };
   indices.set(items, index);
   return index;
 }
