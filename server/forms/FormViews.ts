@@ -47,6 +47,7 @@ export class FormViews {
       formId: form.formId,
       tags: tags.map(({ tagId }) => tagId),
       templateName: template?.name,
+      templateChange: template?.lastChange,
       thumbnail: template && this.#thumbnailOf(content, template),
       location: locationOf(content, access.restrictionOf(form)),
       tagInfo: Object.fromEntries(tags.map((tag) => [tag.tagId, displayOf(tag)])),

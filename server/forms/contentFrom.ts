@@ -61,7 +61,16 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 /** What clients get with a document and send back, but the server alone decides. */
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "permitted", "watching", "formGroupIds"],
-  ...["templateName", "thumbnail", "tagInfo", "accessRestriction", "attachments", "partners", "sync"],
+  ...[
+    "templateName",
+    "templateChange",
+    "thumbnail",
+    "tagInfo",
+    "accessRestriction",
+    "attachments",
+    "partners",
+    "sync",
+  ],
   ...["hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
 ]);
 

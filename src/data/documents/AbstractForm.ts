@@ -41,6 +41,8 @@ export class AbstractForm extends record(
     lastChange: text(),
     creatorUUID: text(),
     templateId: text(),
+    /** When the server's template was last changed: this device may have an older one. */
+    templateChange: text(),
     /** The documents that this one was created from. */
     parentIds: list<string>(),
     relationshipId: text(),

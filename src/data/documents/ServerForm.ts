@@ -6,6 +6,8 @@ import { Form } from "./Form";
 export interface ServerForm {
   formId?: string;
   files?: FileRef[];
+  templateId?: string;
+  templateChange?: string;
   [member: string]: unknown;
 }
 

@@ -10,6 +10,7 @@ import { FileIO } from "../files/FileIO";
 import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
+import { ResourceService } from "../resources/ResourceService";
 import { Templates } from "../templates/Templates";
 import { deviceId } from "./deviceId";
 import type { Form } from "./Form";
@@ -87,6 +88,7 @@ async function lockAndFetch(
     accepts: naming("templateId"),
     isHeldBack: isCancelled,
   });
+  await ResourceService.syncFor([document]);
   const form = await fetchFiles(document, isCancelled, progress);
   if (form) return form;
   await unlockForm({ formId }).catch(reportFailure);

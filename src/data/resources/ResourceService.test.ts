@@ -50,6 +50,22 @@ test("a synchronisation that was cut off is taken up, one that was finished isn'
   expect(Templates.records).not.toEqual([]);
 });
 
+test("a document whose template was changed since brings the new one", async () => {
+  const [template] = Templates.records;
+  const { templateId, lastChange, titleTpl } = template;
+  template.set({ titleTpl: "Old", lastChange: "2020-01-01T00:00:00.000Z" });
+  template.commit();
+  await server.client.order({ path: "template/status", status: 500 });
+  await ResourceService.syncFor([{ templateId, templateChange: lastChange }]); // can be read all the same
+  expect(template.titleTpl).toBe("Old");
+  await ResourceService.syncFor([{ templateId, templateChange: lastChange }]);
+  expect(template).toMatchObject({ titleTpl, lastChange });
+
+  server.requests.length = 0;
+  await ResourceService.syncFor([{ templateId, templateChange: lastChange }]);
+  expect(server.requests).toEqual([]);
+});
+
 test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {
   await server.client.order({ path: "tag", status: 500 });
   await expect(ResourceService.sync()).rejects.toMatchObject({ response: { status: 500 } });

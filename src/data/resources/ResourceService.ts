@@ -1,3 +1,4 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { viewState } from "../../base/page/viewState";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
@@ -9,6 +10,12 @@ import { findTemplate } from "../templates/findTemplate";
 import { TemplateService } from "../templates/TemplateService";
 import { Templates, templatesStorage } from "../templates/Templates";
 import { UserProfiles } from "../users/UserProfiles";
+
+/** What a document says of its template. */
+export interface TemplateUse {
+  templateId?: string;
+  templateChange?: string;
+}
 
 /** Where the device notes the session whose templates and lists it holds completely. */
 const SYNCED = "synced-session";
@@ -36,12 +43,14 @@ export const ResourceService = {
   },
 
   /**
-   * Fetches what documents need whose template was published, or shared, after the last synchronisation: also for the
-   * first one that a new company's users will make.
+   * Fetches what documents need whose template was published, shared or changed after the last synchronisation: also for
+   * the first one that a new company's users will make.
    */
-  async syncFor(forms: readonly { templateId?: string }[]): Promise<void> {
+  async syncFor(forms: readonly TemplateUse[]): Promise<void> {
     const isReady = hasTemplate() && forms.every(({ templateId }) => findTemplate(templateId));
     if (!isReady) await ResourceService.syncTemplates();
+    // An older template does where there is no other: results and rules follow it until the next time.
+    else if (forms.some(hasOlderTemplate)) await ResourceService.syncTemplates().catch(reportFailure);
   },
 
   /** Takes up the synchronisation of this session, when it was cut off or never began. */
@@ -49,6 +58,11 @@ export const ResourceService = {
     if (Account.isLoggedIn() && viewState.load(SYNCED) !== currentSession()) await ResourceService.sync();
   },
 };
+
+function hasOlderTemplate({ templateId, templateChange }: TemplateUse): boolean {
+  const { dirty, lastChange } = findTemplate(templateId) ?? {};
+  return Boolean(templateChange && !dirty && (lastChange ?? "") < templateChange);
+}
 
 function hasTemplate(): boolean {
   return Templates.records.some(({ hidden }) => !hidden);
