@@ -86,6 +86,18 @@ test("a closed document is sent; then comes the next one, or the portal when tha
   expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: sent } });
 });
 
+test("whoever submits a partner's document is told how to return it", async () => {
+  const sync = { clientId: "p", name: "Mill & Co", locked: false, canSendToPartner: true };
+  const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  Templates.findBy("templateId", "t")?.set({ syncFrom: { codeName: "", shortName: "" } });
+  const form = local();
+  upload.mockResolvedValue([new FormIO({ formId: "f1", templateId: "t", permissible: true, sync })]);
+  await inTime(forms.closeForm([{ type: "upload", form }]));
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(
+    'Document submitted.<br>To return it, choose "Send to Mill &amp; Co" in its menu.',
+  );
+});
+
 test("a document that a merge has made on the server is pointed out to the portal, whose list lacks it", async () => {
   await inTime(forms.openForm(new Form({ formId: "f1", templateId: "t" })));
   const form = new Form({ formId: "f2", templateId: "t" });

@@ -1,4 +1,5 @@
 import { reportFailure } from "../base/events/reportFailure";
+import { html } from "../base/text/html";
 import { Config } from "../core/settings/Config";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -6,12 +7,14 @@ import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
 import { hasConflicts } from "../data/documents/hasConflicts";
 import type { MergeResult } from "../data/documents/mergeForms";
+import type { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import type { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
+import { sharingOf } from "../portal/lists/documentFacts";
 import { Progress } from "../ui/boxes/Progress";
 import { UI } from "../ui/UI";
 import type { ViewportController } from "./ViewportController";
@@ -141,7 +144,7 @@ export class FormSwitch {
     };
     try {
       const [sent] = await FormService.upload([form], report);
-      UI.ghostMsg("Document submitted.");
+      UI.ghostMsg(submittedNotice(sent));
       return sent;
     } catch (error) {
       // The document isn't open any more: the next start has no reason to open it.
@@ -161,6 +164,12 @@ export class FormSwitch {
       return false;
     }
   }
+}
+
+/** Whoever has a partner's document sends it back in a step of its own. */
+function submittedNotice(sent: FormIO): string {
+  if (sharingOf(sent) !== "back") return "Document submitted.";
+  return html`Document submitted.<br>To return it, choose "Send to ${sent.sync?.name}" in its menu.`;
 }
 
 function findTemplate({ templateId }: Form): Template | undefined {

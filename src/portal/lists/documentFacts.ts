@@ -1,5 +1,6 @@
 import { Const } from "../../base/reference/Const";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
+import type { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
 
 type Document = Pick<AbstractForm, "templateId">;
@@ -31,4 +32,16 @@ export function populateTargetsOf({ templateId }: Document): string[] {
 /** Whether there are documents, and all are of one template. */
 export function haveOneTemplate(forms: readonly Document[]): boolean {
   return forms.length > 0 && forms.every(({ templateId }) => templateId === forms[0].templateId);
+}
+
+/** Where a document can be sent: back to the partner whose template it has, or to a partner of the user's choice. */
+export function sharingOf({
+  templateId,
+  permissible,
+  lockedBy,
+  sync,
+}: FormIO): "back" | "partner" | undefined {
+  const template = findTemplate(templateId);
+  if (!template || !permissible || lockedBy || (sync && !sync.canSendToPartner)) return undefined;
+  return template.syncFrom && sync ? "back" : "partner";
 }

@@ -3,7 +3,7 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { dataViewMenu } from "../../forms/dataViews/dataViewMenu";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import type { MenuEntry, MenuItem } from "../../ui/menus/MenuEntry";
-import { hasChat, mayCreateFrom, populateTargetsOf } from "../lists/documentFacts";
+import { hasChat, mayCreateFrom, populateTargetsOf, sharingOf } from "../lists/documentFacts";
 import { createMenu } from "./createMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
@@ -134,11 +134,4 @@ function sharingEntries(form: FormIO, { list: { actions } }: RemoteFormsControll
       run: () => actions.showFormSharing(form),
     },
   ];
-}
-
-/** Where a document can be sent: back to the partner whose template it has, or to a partner of the user's choice. */
-function sharingOf({ templateId, permissible, lockedBy, sync }: FormIO): "back" | "partner" | undefined {
-  const template = findTemplate(templateId);
-  if (!template || !permissible || lockedBy || (sync && !sync.canSendToPartner)) return undefined;
-  return template.syncFrom && sync ? "back" : "partner";
 }
