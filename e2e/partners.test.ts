@@ -21,11 +21,11 @@ async function pickIn(label: string, option: string) {
   await pick(page, option);
 }
 
-test("a partner is invited in three steps, once although the answer is lost, and then gets a label", async () => {
+test("a partner is invited in three steps, once although the answer is lost and the name then corrected, and gets a label", async () => {
   page = await signIn(await vexo.newDevice());
   await administrate(page, "Manage Partners");
   await press(page, "Invite New Partner");
-  await combo("Organization Name").fill("Hòa Bình <Apparel>");
+  await combo("Organization Name").fill("Hòa Bin <Apparel>");
   await textbox("Short Name").fill("HBA");
   await textbox("Address").fill("12 Tran Phu");
   await combo("Country").fill("viet");
@@ -45,10 +45,16 @@ test("a partner is invited in three steps, once although the answer is lost, and
   await page.route("**/api/partner/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await press(page, "Share");
   await page.getByText("No internet connection").waitFor();
+  await press(page, "Back");
+  await press(page, "Back");
+  await combo("Organization Name").fill("Hòa Bình <Apparel>");
+  await press(page, "Select Templates");
+  await press(page, "Add users");
   await press(page, "Share");
   await page.getByText("Invite sent.").waitFor();
 
   await row("Hòa Bình <Apparel>").click();
+  expect(await row("Hòa Bin <Apparel>").count()).toBe(0);
   await textbox("Code").fill("forgotten");
   await press(page, "Close details");
   await row("Hòa Bình").click();
