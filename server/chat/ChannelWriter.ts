@@ -33,15 +33,22 @@ export class ChannelWriter {
     readonly present: () => number = clock.now,
   ) {}
 
-  createBetween(draft: Draft, invited: readonly UserIdentity[], roleIds: readonly string[] = []): Channel {
+  createBetween(
+    draft: Draft,
+    invited: readonly UserIdentity[],
+    roleIds: readonly string[] = [],
+    channelId = newId(),
+  ): Channel {
     for (const member of invited) this.#mustInvite(member);
     const roles = [...new Set(roleIds)].map((roleId) => this.#invitedRole(roleId));
     const channel = this.#draft(draft, invited, { roles });
     if (channel.members.length + roles.length < 2) throw new Refusal(400, "Choose somebody to write to.");
-    const twins = this.access.store.channels
-      .by("signature", signatureOf(channel))
-      .filter((other) => this.access.hears(other));
-    return twins.sort(byActivity)[0] ?? this.#create(channel);
+    const { channels } = this.access.store;
+    const twins = channels.by("signature", signatureOf(channel)).filter((other) => this.access.hears(other));
+    if (twins.length) return twins.sort(byActivity)[0];
+    const earlier = channels.get(channelId);
+    if (!earlier) return this.#create({ ...channel, channelId });
+    return earlier.latestMessageId ? this.#create(channel) : this.#correct(earlier, channel);
   }
 
   /**
@@ -152,6 +159,18 @@ export class ChannelWriter {
   #create(channel: Channel): Channel {
     this.hub.tellOfChannel(channel, "ReceiveChannelCreated");
     return this.access.store.channels.put(channel);
+  }
+
+  /** What its founder has changed before the answer came, and before anybody has written in it. */
+  #correct(earlier: Channel, channel: Channel): Channel {
+    const { channelId } = earlier;
+    for (const member of earlier.members)
+      if (!isNamedMember(channel, member))
+        this.hub.tellMembers(earlier, "ReceiveMemberRemoved", { ...member, channelId });
+    for (const role of earlier.roles)
+      if (!channel.roles.some(({ roleId }) => roleId === role.roleId))
+        this.hub.tellMembers(earlier, "ReceiveMemberRoleRemoved", { ...role, channelId });
+    return this.#change(earlier, { ...channel, channelId });
   }
 
   /** To those who have just come in, the channel is a new one. */

@@ -290,6 +290,29 @@ test("whoever loses the right to call in the middle of it gets no signal, and me
   expect(await names(ofIngrid.hub)).toEqual(["ParticipantLeft", "ParticipantJoined"]);
 });
 
+test("a channel that is corrected after a lost answer is one, with the people chosen last", async () => {
+  const create = async (title: string, ...people: Person[]) => {
+    const members = people.map(({ tenantId, userId }) => ({ tenantId, memberId: userId }));
+    const { json } = await ingrid.send(
+      "POST",
+      "chat/channels/public",
+      { title, members },
+      { "idempotency-key": "n" },
+    );
+    return json.channel.channelId;
+  };
+  const [ofMinh, ofClara] = await Promise.all([minh, clara].map(listen));
+  const channelId = await create("Pirces", clara);
+  expect(await create("Prices", minh)).toBe(channelId);
+  expect([await names(ofClara), await names(ofMinh)]).toEqual([
+    ["ReceiveChannelCreated", "ReceiveMemberRemoved"],
+    ["ReceiveChannelCreated"],
+  ]);
+  expect((await minh.get(`chat/channels/${channelId}`)).json.channel.title).toBe("Prices");
+  await minh.post(`chat/channels/${channelId}/messages`, { body: "4.50" });
+  expect(await create("Prizes", clara)).not.toBe(channelId);
+});
+
 test("a text that is changed after a lost answer replaces the first one, unless somebody has seen that", async () => {
   const [{ templateId }] = (await minh.get("form/?search=FO-10231")).json.forms;
   const { formId } = (await ingrid.post("form/", { templateId, data: [] })).json;

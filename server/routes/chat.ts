@@ -9,6 +9,7 @@ import { authored, ChatViews, chatRole, chatUser } from "../chat/ChatViews.ts";
 import { MessageWriter } from "../chat/MessageWriter.ts";
 import { VideoRooms } from "../chat/VideoRooms.ts";
 import type { Api } from "../http/Api.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import {
   anything,
@@ -104,7 +105,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
       const { channels, describe } = chatFor(request);
       const invited = members.map(({ tenantId, memberId }) => ({ tenantId, userId: memberId }));
       const draft = type === "public" ? { type, title, summary, imageUrl } : { type, imageUrl };
-      return describe(channels.createBetween(draft, invited, memberRoleIds));
+      return describe(channels.createBetween(draft, invited, memberRoleIds, idForNew(request)));
     });
 
   app.post("/chat/channels/topic", takes(newTopicChannel), async (request) => {

@@ -107,6 +107,7 @@ class ChannelApi {
         users,
         roles,
         topics,
+        once: channel.key,
       });
       channel.commit();
       channel.load({ ...stored });

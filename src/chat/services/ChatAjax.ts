@@ -28,7 +28,7 @@ export interface ChannelQuery {
 export type OutgoingMessage = Pick<ChatMessage, "channelId" | "body"> & Partial<ChatMessage>;
 
 type Method = "get" | "post" | "delete";
-type Options = Pick<RequestOptions, "params" | "jsonData" | "silentRefresh" | "timeout">;
+type Options = Pick<RequestOptions, "params" | "jsonData" | "once" | "silentRefresh" | "timeout">;
 
 /** Milliseconds. */
 const MOST_WAIT_IN_CALL = 10_000;
@@ -77,12 +77,12 @@ export class ChatAjax {
     return this.#channel("delete", `${channelId}/roles`, { channelId, tenantId, userRoleId });
   }
 
-  createPrivateChannel(body: NewChannel): Promise<ChatUserChannel> {
-    return this.#channel("post", "private", body);
+  createPrivateChannel(body: NewChannel, once?: string): Promise<ChatUserChannel> {
+    return this.#channel("post", "private", body, once);
   }
 
-  createPublicChannel(body: NewChannel): Promise<ChatUserChannel> {
-    return this.#channel("post", "public", body);
+  createPublicChannel(body: NewChannel, once?: string): Promise<ChatUserChannel> {
+    return this.#channel("post", "public", body, once);
   }
 
   createTopicChannel(body: { topics: readonly TopicReference[] }): Promise<ChatUserChannel> {
@@ -117,8 +117,8 @@ export class ChatAjax {
     await this.#request("post", `channels/${channelId}/messages/${messageId}/lastseen`);
   }
 
-  #channel(method: Method, path: string, jsonData?: object): Promise<ChatUserChannel> {
-    return this.#request(method, `channels/${path}`, "channel", { jsonData });
+  #channel(method: Method, path: string, jsonData?: object, once?: string): Promise<ChatUserChannel> {
+    return this.#request(method, `channels/${path}`, "channel", { jsonData, once });
   }
 
   /** An answer without the expected member is no success. Where none is expected, it may be empty. */

@@ -33,6 +33,8 @@ export interface ChannelData extends Pick<NewChannel, "title" | "summary" | "ima
   users?: readonly ChatUser[];
   roles?: readonly ChatRole[];
   topics?: readonly TopicReference[];
+  /** Names what is created: sent again after a lost answer, it is the same channel, also when it has changed. */
+  once?: string;
 }
 
 interface ServiceEvents {
@@ -511,7 +513,7 @@ function listOf(type: string | undefined): ChannelList {
 }
 
 function requestChannel(ajax: ChatAjax, data: ChannelData): Promise<ChatUserChannel> {
-  const { type, users = [], roles = [], topics = [], title, summary, imageUrl } = data;
+  const { type, users = [], roles = [], topics = [], title, summary, imageUrl, once } = data;
   if (type === "topic") return ajax.createTopicChannel({ topics });
   const body: NewChannel = {
     members: users.length ? users.map(({ tenantId, userId }) => ({ tenantId, memberId: userId })) : undefined,
@@ -519,6 +521,6 @@ function requestChannel(ajax: ChatAjax, data: ChannelData): Promise<ChatUserChan
     imageUrl: imageUrl || undefined,
   };
   return type === "public"
-    ? ajax.createPublicChannel({ ...body, title, summary })
-    : ajax.createPrivateChannel(body);
+    ? ajax.createPublicChannel({ ...body, title, summary }, once)
+    : ajax.createPrivateChannel(body, once);
 }
