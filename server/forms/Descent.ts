@@ -34,12 +34,11 @@ export function standingOf({ formVersions }: Store, formIds: readonly string[], 
 export function noteOrigins(
   { store, caller }: FormAccess,
   relationshipId: string,
-  { originIds, targetId, pluck }: Pick<Descent, "originIds" | "targetId"> & Pick<Standing, "pluck">,
+  { pluck, ...origins }: Pick<Descent, "originIds" | "targetId" | "formId"> & Pick<Standing, "pluck">,
 ): void {
   if (store.descents.get(relationshipId)) return;
-  const present = standingOf(store, originIds, pluck);
-  const { tenantId } = caller;
-  store.descents.put({ relationshipId, tenantId, originIds, targetId, present });
+  const present = standingOf(store, origins.originIds, pluck);
+  store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */

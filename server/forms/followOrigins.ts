@@ -1,18 +1,21 @@
+import { setImmediate } from "node:timers/promises";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
-import { doInPortions } from "../store/inPortions.ts";
+import { transactAnew } from "../store/findAside.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
+import { askThread, MOST_HERE } from "./askThread.ts";
 import { type Descent, standingOf } from "./Descent.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
@@ -23,7 +26,7 @@ import { mix, nothing, RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
-/** So many follow before the answer: whoever has sent the change sees them changed. */
+/** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
 
 /** A document that has changed, and that others have still to follow: kept until they have, whatever stops the server. */
@@ -57,14 +60,24 @@ function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number)
   const waiting = followersOf(store, changes);
   const update = (followerId: string) => {
     const follower = store.forms.get(followerId);
-    if (follower && catchUp(writer, follower) !== follower) changes.push(...noteChange(writer, followerId));
+    if (follower && takeOver(writer, follower) !== follower) changes.push(...noteChange(writer, followerId));
   };
-  for (let count = 0; count < mostAtOnce; count++) {
+  let long: string | undefined;
+  for (let count = 0; count < mostAtOnce && !long; count++) {
     const { value, done } = waiting.next();
     if (done) return;
-    update(value);
+    if (isLong(store, value)) long = value;
+    else update(value);
   }
-  store.afterCommit(() => doInPortions(store, waiting, update));
+  store.afterCommit(async () => {
+    if (long) await transactAnew(store, () => update(long));
+    for (;;) {
+      await setImmediate(); // others have their turn
+      const { value, done } = await store.transaction(() => waiting.next());
+      if (done) return;
+      await transactAnew(store, () => update(value));
+    }
+  });
 }
 
 /** The documents that follow the changed ones, and those that are added to these meanwhile. */
@@ -87,13 +100,52 @@ function noteChange({ access: { store, caller } }: FormWriter, formId: string): 
 
 /**
  * Takes over what has changed in a document's origins. One that a tag locks, or that a partner has to edit, waits until it
- * is free. Whoever else has it open loses nothing: `withFollowed` tells their changes from what they got.
+ * is free. Whoever else has it open loses nothing: `withFollowed` tells their changes from what they got. A long document
+ * follows after the answer.
  */
 export function catchUp(writer: FormWriter, form: Form): Form {
+  const { store } = writer.access;
+  if (!isLong(store, form.formId)) return takeOver(writer, form);
+  const originIds = new Set(changedDescents(store, form.formId).flatMap((descent) => descent.originIds));
+  follow(
+    writer,
+    [...originIds].flatMap((originId) => noteChange(writer, originId)),
+    0,
+  );
+  return form;
+}
+
+/** Whether a document, with those that it was made from, is put together by a thread. */
+function isLong({ forms, descents }: Store, formId: string): boolean {
+  const originIds = descents.by("form", formId).flatMap((descent) => descent.originIds);
+  return originIds.length > 0 && forms.lengthOf([formId, ...originIds]) > MOST_HERE;
+}
+
+function takeOver(writer: FormWriter, form: Form): Form {
   const { access } = writer;
-  if (isAtPartner(form) || access.isLockedByTag(form)) return form;
-  const content = withOriginChanges(access.store, form);
-  return content === form.content ? form : writer.follow(form, content, lastEditorOf(access.store, form));
+  const { store } = access;
+  const { formId } = form;
+  const changed = changedDescents(store, formId);
+  if (!changed.length || isAtPartner(form) || access.isLockedByTag(form)) return form;
+  const readIds = [formId, ...changed.flatMap(({ originIds }) => originIds)];
+  const json = isLong(store, formId)
+    ? askThread(access, "follow", formId, readIds)
+    : changesFromOrigins(access, formId);
+  const { rows, values, editorId }: ChangesFromOrigins = JSON.parse(json);
+  for (const descent of changed.filter(({ relationshipId }) => relationshipId in rows)) {
+    const present = standingOf(store, descent.originIds, rows[descent.relationshipId] ?? undefined);
+    store.descents.change(descent, { present });
+  }
+  return values ? writer.follow(form, { ...form.content, ...values }, editorId) : form;
+}
+
+/** How a document was made from others that have changed since it has followed them. */
+function changedDescents({ descents, formVersions }: Store, formId: string): Descent[] {
+  const hasChanged = (originId: string, upTo: string) =>
+    (formVersions.lastOrder<string>("form", originId) ?? "") > upTo;
+  return descents
+    .by("form", formId)
+    .filter(({ originIds, present }) => originIds.some((id) => hasChanged(id, present.upTo)));
 }
 
 function isAtPartner({ tenantId, link }: Form): boolean {
@@ -119,14 +171,32 @@ export function withFollowed(
   return withChanges(own, before, present, template, attachments);
 }
 
-function withOriginChanges(store: Store, form: Form): FormContent {
-  return store.descents.by("form", form.formId).reduce((result, descent) => {
+/** What a document takes over from its origins. */
+interface ChangesFromOrigins {
+  /** The rows that it is made from now, by relationship. */
+  rows: Record<string, string | null>;
+  /** Nothing where it has all of it, or something else of its own. */
+  values?: Pick<FormContent, "data" | "files" | "title" | "locationMarkers">;
+  /** Who has changed the origins last. */
+  editorId: string;
+}
+
+/** The same as JSON, as threads answer the quickest. */
+export function changesFromOrigins({ store }: FormAccess, formId: string): string {
+  const form = store.forms.get(formId);
+  if (!form) throw new Refusal(404);
+  const rows: ChangesFromOrigins["rows"] = {};
+  let { content } = form;
+  for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
-    if (!change) return result;
-    const { target, before, after, present } = change;
-    store.descents.change(descent, { present });
-    return withChanges(result, before, after, target, form.attachments);
-  }, form.content);
+    if (!change) continue;
+    rows[descent.relationshipId] = change.row ?? null;
+    content = withChanges(content, change.before, change.after, change.target, form.attachments);
+  }
+  const { data, files, title, locationMarkers } = content;
+  const values = content === form.content ? undefined : { data, files, title, locationMarkers };
+  const changes: ChangesFromOrigins = { rows, values, editorId: lastEditorOf(store, form) };
+  return JSON.stringify(changes);
 }
 
 function withChanges(
@@ -182,7 +252,7 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
     moved,
   );
   if (JSON.stringify(before) === JSON.stringify(after) && moved === pluck) return undefined;
-  return { target, before, after, present: standingOf(store, originIds, moved) };
+  return { target, before, after, row: moved };
 }
 
 /** Whether a company may see a document. */

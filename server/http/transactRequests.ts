@@ -1,5 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import { MEGABYTE } from "./schemas.ts";
 
@@ -24,7 +25,9 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
     const { handler } = route;
     route.handler = async function (request, reply) {
       await letOthersGo(request);
-      const answer = await store.transaction(() => answerOf(reply, () => handler.call(this, request, reply)));
+      const answer = await transactAnew(store, () =>
+        answerOf(reply, () => handler.call(this, request, reply)),
+      );
       await letOthersGo(request);
       return reply.send(answer);
     };

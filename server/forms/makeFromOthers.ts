@@ -1,0 +1,124 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { Const } from "../../src/base/reference/Const.ts";
+import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
+import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
+import type { MergeRelation, Template } from "../templates/Template.ts";
+import { chooseRelation, type MergeOptions } from "./chooseRelation.ts";
+import { titleOf } from "./expandTemplate.ts";
+import type { FormContent } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import { mergeForms, partsIn } from "./mergeForms.ts";
+import { withOwnResults } from "./refreshDerived.ts";
+import { Succession } from "./Succession.ts";
+
+/** What a user wants to have made of documents. */
+export interface MergeOrder extends MergeOptions {
+  formIds: string[];
+  defaultDataSetName?: string;
+  prefillData?: DataEntry[];
+  taskEventId?: string;
+  isForPartners: boolean;
+}
+
+/** A new document that nobody has stored yet. */
+export interface MadeForm {
+  /** Its content, as the JSON that most requests only send on. */
+  json: string;
+  /** The relation that it was made by. */
+  targetId?: string;
+  /** It takes the place of the others. */
+  isReplacing: boolean;
+  createAsParent: boolean;
+  /** The server keeps it at once; otherwise its user finishes it first. */
+  createRemote: boolean;
+}
+
+/** Makes a new document from others, as their template says. */
+export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm {
+  const { formIds, pluck, taskEventId, prefillData = [], defaultDataSetName, isForPartners } = order;
+  const { store, caller } = access;
+  const sources = formIds.map((formId) => access.get(formId));
+  const { relation, targetId, target, action } = chooseRelation(access, sources, order);
+  const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
+  const isReplacing = action === Const.MERGE_ACTION_REPLACE;
+  // Children and partners need a document that exists, so the server keeps those at once.
+  const createRemote = relation.createRemote || createAsParent || isForPartners;
+
+  const contents = sources.map((source) => access.shown(source));
+  const merged = mergeForms({ sources: contents, relation, target, pluck });
+  const proposed = defaultsFor(target, relation, contents[0], defaultDataSetName);
+  const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId)?.items);
+  const endOf = detailEnds(target.keyMap);
+  const prefilled = { data: prefillData, files: [] };
+  const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
+  const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
+  const first =
+    contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
+  const data = withOwnResults({ data: entered, files: merged.files }, first.data, target);
+  const now = new Date(clock.now()).toISOString();
+  const content: FormContent = {
+    templateId: target.templateId,
+    title: titleOf(target, data),
+    lastChange: now,
+    sortDate: now,
+    parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
+    replaceFormIds: isReplacing ? formIds : [],
+    divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
+    tags: [],
+    data,
+    files: merged.files,
+    taskEventId,
+  };
+  if (isReplacing && !createRemote) {
+    const { taggedBy } = new Succession(access, target.templateId, sources);
+    content.accessRestriction = restrictionFor(target, caller, Object.keys(taggedBy));
+  }
+  return { json: JSON.stringify(content), targetId, isReplacing, createAsParent, createRemote };
+}
+
+/** The data that a new document starts with: the set that was chosen, that the origin names, or the only one. */
+function defaultsFor(
+  { defaultData }: Template,
+  { skipDefaultData, defaultDataSetKey }: MergeRelation,
+  source: FormContent,
+  chosenName: string | undefined,
+): DataEntry[] {
+  if (skipDefaultData) return [];
+  const name = chosenName ?? source.data.find((entry) => entry.k === defaultDataSetKey)?.v;
+  const only = defaultData.length === 1 ? defaultData[0] : undefined;
+  return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
+}
+
+/** Former rows give way to those that come: mixed, they would make rows that nobody has entered. */
+function withoutRowsOf(
+  { data, files }: Pick<FormContent, "data" | "files">,
+  former: DataEntry[],
+  partOf: (key: string) => string | undefined,
+): DataEntry[] {
+  const coming = new Set([...data.map(({ k }) => partOf(k)), ...files.map(({ key }) => partOf(key))]);
+  return former.filter(({ k }) => !partOf(k) || !coming.has(partOf(k)));
+}
+
+/** The field of several choices that a key belongs to. */
+function choicesIn(key: string): string | undefined {
+  return /^.+(?=\.\d+\._)/.exec(key)?.[0];
+}
+
+/** Entries with the new ones in the place of what had their keys, and of the details of what has changed. */
+function withEntries(
+  entries: DataEntry[],
+  { data, files }: Pick<FormContent, "data" | "files">,
+  endOf: DetailEnds,
+): DataEntry[] {
+  const replaced = new Set(data.map((entry) => entry.k));
+  const before = new Map(entries.map(({ k, v }) => [k, v]));
+  const changed = new Set([
+    ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
+    ...files.map(({ key }) => key),
+  ]);
+  const isStale = (key: string) => changed.has(key.slice(0, key.length - (endOf(key)?.length ?? 0)));
+  return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...data];
+}

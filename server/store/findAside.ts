@@ -1,0 +1,52 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import { Turns } from "../../src/base/transfer/Turns.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Store } from "./openStore.ts";
+
+/** What threads have found for a piece of work, by what they were asked. */
+type Findings = Map<string, unknown>;
+
+/** An answer that ends the request. */
+export interface Refused {
+  status: number;
+  reason: string;
+}
+
+const known = new AsyncLocalStorage<Findings>();
+/** One after another, so that searches find a free thread. */
+const turns = new Turns(1);
+
+/** Ends an attempt that lacks a finding. */
+class Missing {
+  constructor(readonly find: (findings: Findings) => Promise<void>) {}
+}
+
+/**
+ * What a module's `answer` returns for the input. It would hold everybody up, so a thread works it out, and the transaction
+ * begins anew with it. The input names the state of all that is read: should that change meanwhile, the thread is asked again.
+ */
+export function findAside<Answer>({ runAside }: Store, module: URL, input: object): Answer {
+  const question = module.href + JSON.stringify(input);
+  const findings = known.getStore();
+  if (!findings) throw new Error("Only within transactAnew() can threads be asked.");
+  if (!findings.has(question))
+    throw new Missing(async () => {
+      findings.set(question, await turns.take(() => runAside(module, input)));
+    });
+  const found = findings.get(question) as Answer | Refused;
+  if (found && typeof found === "object" && "reason" in found) throw new Refusal(found.status, found.reason);
+  return found as Answer;
+}
+
+/** A transaction that can ask threads. */
+export async function transactAnew<R>(store: Store, work: () => R | Promise<R>): Promise<R> {
+  const findings: Findings = new Map();
+  for (;;) {
+    try {
+      return await known.run(findings, () => store.transaction(work));
+    } catch (error) {
+      if (!(error instanceof Missing)) throw error;
+      await error.find(findings);
+    }
+  }
+}
