@@ -3,7 +3,6 @@ import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
@@ -167,7 +166,6 @@ export function withFollowed(
   { content: present, attachments }: Form,
   template: Template,
 ): FormContent {
-  if (isSameData([before.data, before.files], [present.data, present.files])) return own;
   return withChanges(own, before, present, template, attachments);
 }
 

@@ -24,8 +24,8 @@ type Rows = ReadonlyMap<string, string[]>;
 
 export interface Joined {
   content: FormContent;
-  /** Whether a field, or the row that it lies in, is as the editor has changed it. */
-  isOwn: (key: string) => boolean;
+  /** The places of the fields and rows that the editor has changed, as `rowsIn` names them. */
+  ownPlaces: readonly string[];
   /** The names of the fields in which the editor's picture has taken the place of one that others have taken. */
   replaced: readonly string[];
 }
@@ -46,7 +46,7 @@ export function joinEdits(
   const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));
   const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
   const isDerived = (key: string) => follows(removeKeyIndices(key)) && !isSetting(removeKeyIndices(key));
-  const placeOf = placesIn(template);
+  const [placeOf, rowOf] = [placesIn(template), rowsIn(template)];
   const fields = [...new Set([...old.keys(), ...mine.keys(), ...theirs.keys()])];
   const parts = groupBy(
     fields.filter((key) => !isDerived(key)),
@@ -69,11 +69,9 @@ export function joinEdits(
   const isTaken = new Set(taken);
   for (const key of fields) if (isDerived(key) && mine.get(key) === old.get(key)) isTaken.add(key);
   const mixed = mix(withMembers(own, before, present), present, (key) => isTaken.has(ownerOf(key, endOf)));
-  const rowOf = (key: string) => placeOf(key).join(".");
-  const kept = new Set(changes.flatMap((each) => each.kept.map(([key]) => rowOf(key))));
   return {
     content: taken.length ? refreshDerived(mixed, taken, template, attachments) : mixed,
-    isOwn: (key) => kept.has(rowOf(key)),
+    ownPlaces: changes.flatMap((each) => each.kept.map(([key]) => rowOf(key))),
     replaced: namesOf(
       changes.flatMap(({ replaced = [] }) => replaced),
       template,
@@ -215,12 +213,18 @@ function textsInOrder(rows: RowTexts): string[] {
 }
 
 /** Tells the repeated part and the row that a field lies in. The choices of one field belong together. */
-function placesIn(template: Template): (key: string) => [part: string, row: string] {
+function placesIn(template: Partial<Template>): (key: string) => [part: string, row: string] {
   const partOf = partsIn(template);
   return (key) => {
     const [field, row, column] = key.split(".", 3);
     return row === undefined || column === "_" ? [field, ""] : [partOf(key) ?? field, row];
   };
+}
+
+/** Names the field, or the row of a repeated part, that a data key belongs to. */
+export function rowsIn(template: Partial<Template>): (key: string) => string {
+  const placeOf = placesIn(template);
+  return (key) => placeOf(key).join(".");
 }
 
 /** All but values and files, of which lists have what both have added. */

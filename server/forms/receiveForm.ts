@@ -13,8 +13,8 @@ import { tieToOrigins } from "./Descent.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
-import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
-import { type Joined, joinEdits } from "./joinEdits.ts";
+import { catchUp, updateFollowers } from "./followOrigins.ts";
+import { rowsIn } from "./joinEdits.ts";
 import { notify } from "./notify.ts";
 import { PageFields } from "./PageFields.ts";
 import { SentRows } from "./SentRows.ts";
@@ -22,9 +22,7 @@ import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
-
-/** To put together more values than that would keep others waiting. */
-const MOST_JOINED = 20_000;
+import { type Basis, contentOf, withOthers } from "./withOthers.ts";
 
 /** The path of the row that a data key lies in: "rooms.1.parts.2.". */
 const ROW = /^.*\.\d+\./;
@@ -68,17 +66,16 @@ export function receiveChangedForm(
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (earlier && isBefore(sent, earlier)) throw new Refusal(409, SENT_BEFORE);
-  const before = contentOf(store, form, sent.lastChange);
-  const isOutdated = isBefore(sent, form.content);
-  if (isOutdated && !before) throw new Refusal(409);
-  return receiveEdit(writer, form, sent, { before: before ?? form.content, isOutdated, device });
+  const basis = { lastChange: sent.lastChange, isOutdated: isBefore(sent, form.content) };
+  const before = contentOf(store, form, basis);
+  if (basis.isOutdated && !before) throw new Refusal(409);
+  return receiveEdit(writer, form, sent, { before: before ?? form.content, basis, device });
 }
 
 interface Edit {
   /** What the editor has made the changes in. */
   before: FormContent;
-  /** Others have edited the document since. */
-  isOutdated: boolean;
+  basis: Basis;
   device?: string;
   repeats?: LastWrite;
 }
@@ -88,7 +85,7 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit)
   const { access } = writer;
   const { before, device, repeats } = edit;
   const own = changedContent(access, form, sent, before);
-  const { content, isOwn } = withOthers(access, own, form, sent, edit);
+  const { content, isOwn } = joined(access, form, sent, own, edit);
   const attached = movedWithRows(form, content, sent);
   const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
     isOrigin: repeats?.isOrigin === true,
@@ -117,40 +114,24 @@ function movedWithRows(
   return attachments.map((each) => (isMoving(each) ? { ...each, keys: each.keys.map(moved) } : each));
 }
 
-function withOthers(
-  { store, caller }: FormAccess,
-  own: FormContent,
-  form: Form,
-  sent: SentForm,
-  { before, isOutdated }: Edit,
-): Pick<Joined, "content" | "isOwn"> {
-  const template = store.templates.get(own.templateId);
-  const isOwn = () => true;
-  if (!isOutdated) return { content: template ? withFollowed(own, before, form, template) : own, isOwn };
-  if (!template || own.data.length > MOST_JOINED) throw new Refusal(409);
+/** What the editor has made, with what others have, and which fields and rows are the editor's. */
+function joined(access: FormAccess, form: Form, sent: SentForm, own: FormContent, { before, basis }: Edit) {
+  const { store, caller } = access;
   const known = new Map(sent.attachments?.map(({ fileId, keys = [] }) => [fileId, keys]));
   const added = form.attachments.filter(
     ({ createdAt, owner }) => owner === caller.userId && createdAt > before.lastChange,
   );
   const attached = added.flatMap(({ fileId }) => known.get(fileId) ?? []);
-  const joined = joinEdits(own, before, form, template, attached);
-  if (joined.replaced.length)
-    notify(store, caller, form, `Replaced a picture of others: ${joined.replaced.join(", ")}`);
-  return joined;
+  const { content, ownPlaces, replaced } = withOthers(access, own, form, before, basis, attached);
+  if (replaced.length) notify(store, caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
+  const template = store.templates.get(own.templateId);
+  const [places, placeOf] = [new Set(ownPlaces), rowsIn(template ?? {})];
+  return { content, isOwn: (key: string) => !basis.isOutdated || places.has(placeOf(key)) };
 }
 
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
 function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
   return { ...form, content: { ...form.content, lastChange } };
-}
-
-/** What a device got with this `lastChange`. */
-function contentOf({ formVersions }: Store, { formId }: Form, lastChange = ""): FormContent | undefined {
-  const exact = formVersions.last("form", formId, { upTo: lastChange });
-  if (exact?.timestamp === lastChange) return exact.content;
-  // Taken before devices were told the exact version.
-  const first = formVersions.first("form", formId, { from: lastChange });
-  return first?.content.lastChange === lastChange ? first.content : undefined;
 }
 
 /** A version that the caller may have got. */
@@ -205,9 +186,10 @@ function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device
   access.mustWriteAgain(form, isOrigin, isUnchanged(digest, sent));
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
-  const before = brought ?? contentOf(access.store, form, form.content.lastChange) ?? form.content;
-  const isOutdated = brought !== undefined;
-  return receiveEdit(writer, form, sent, { before, isOutdated, device, repeats: form.lastWrite });
+  const isBrought = brought !== undefined;
+  const basis = { isBrought, lastChange: form.content.lastChange, isOutdated: isBrought };
+  const before = contentOf(access.store, form, basis) ?? form.content;
+  return receiveEdit(writer, form, sent, { before, basis, device, repeats: form.lastWrite });
 }
 
 /** Documents that were stored by an earlier version have no digest. */
@@ -267,7 +249,7 @@ function arrivingWith(
   { store, caller: { userId } }: FormAccess,
   sent: SentForm,
   attachments: Attachment[],
-  { isOrigin, isOwn }: Pick<LastWrite, "isOrigin"> & Partial<Pick<Joined, "isOwn">>,
+  { isOrigin, isOwn }: Pick<LastWrite, "isOrigin"> & { isOwn?: (key: string) => boolean },
 ): Beside {
   const copy = copyFrom(sent);
   return {

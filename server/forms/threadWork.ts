@@ -6,10 +6,12 @@ import { readStore } from "../store/openStore.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { changesFromOrigins } from "./followOrigins.ts";
 import { makeFromOthers } from "./makeFromOthers.ts";
+import { joinLong } from "./withOthers.ts";
 
 const works = {
   make: makeFromOthers,
   follow: changesFromOrigins,
+  join: joinLong,
 };
 export type ThreadWork = typeof works;
 

@@ -75,6 +75,18 @@ test("documents follow those that they were made from, and lose nothing of their
   });
 });
 
+test("a long document follows its long origin, and what changes while the one is made from the other", async () => {
+  const manual = "turn ".repeat(30_000);
+  const origin = await create({ lot: 1, price: 1, manual });
+  const taken = await take(origin);
+  const [made] = await Promise.all([makeFrom(origin), send(taken, { lot: 2 })]);
+  const [{ formId }] = made.forms;
+  await expect.poll(() => valuesOf(formId)).toEqual({ lot: 2, price: 1 });
+  await edit(formId, { price: 7, double: 4 });
+  await edit(origin, { lot: 3, price: 2 });
+  await expect.poll(() => valuesOf(formId)).toEqual({ lot: 3, price: 7, double: 6 });
+});
+
 test.each([
   [
     "only marked fields",

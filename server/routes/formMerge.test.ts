@@ -201,33 +201,39 @@ test("choices that are entered for a new document take the place of merged and d
   expect(await merge(white)).toEqual([data[2], white]);
 });
 
-test("a document that is merged from several has the totals of its own rows, and no result of one of them alone", async () => {
-  const { admin } = examples;
-  const draft = {
-    titleTpl: "{lot}: {cost}",
-    keyMap: ["lot", "lines.cost", "lines-cost-sum", "cost", "half"].map((key) => ({ key })),
-    calculations: [
-      { formula: "{lines-cost-sum}", display: "{cost}" },
-      { formula: "{lot} / 2", display: "{half}" },
-    ],
-    mergeSettings: { action: 4, target: 1, mapAllKeys: true },
-  };
-  const { templateId } = (await admin.post("template/", draft)).json;
-  const add = async (cost: number) => {
-    const values = { lot: 8, half: 4, "lines.0.cost": cost, "lines-cost-sum": cost, cost };
-    const data = Object.entries(values).map(([k, v]) => ({ k, v }));
-    return (await admin.post("form/", { templateId, phantom: true, id: crypto.randomUUID(), data })).json
-      .formId;
-  };
-  const merge = async (...formIds: string[]) => {
-    const { title, data } = (await admin.post("form/merge/", { formIds, templateId, action: 4 })).json.form;
-    return [title, Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]))];
-  };
-  const [one, other] = await Promise.all([10, 7].map(add));
-  const first = { lot: 8, half: 4, "lines.0.cost": 10 };
-  expect(await merge(one)).toEqual(["8: 10", { ...first, "lines-cost-sum": 10, cost: 10 }]);
-  expect(await merge(one, other)).toEqual([
-    "8: 17",
-    { ...first, cost: 17, "lines.1.cost": 7, "lines-cost-sum": 17 },
-  ]);
-});
+test.each([
+  ["short ones", ""],
+  ["long ones, which a thread does", "turn ".repeat(30_000)],
+])(
+  "a document that is merged from several has the totals of its own rows, and no result of one of them alone: %s",
+  async (_, manual) => {
+    const { admin } = examples;
+    const draft = {
+      titleTpl: "{lot}: {cost}",
+      keyMap: ["lot", "lines.cost", "lines-cost-sum", "cost", "half"].map((key) => ({ key })),
+      calculations: [
+        { formula: "{lines-cost-sum}", display: "{cost}" },
+        { formula: "{lot} / 2", display: "{half}" },
+      ],
+      mergeSettings: { action: 4, target: 1, mapAllKeys: true },
+    };
+    const { templateId } = (await admin.post("template/", draft)).json;
+    const add = async (cost: number) => {
+      const values = { lot: 8, half: 4, "lines.0.cost": cost, "lines-cost-sum": cost, cost, manual };
+      const data = Object.entries(values).map(([k, v]) => ({ k, v }));
+      return (await admin.post("form/", { templateId, phantom: true, id: crypto.randomUUID(), data })).json
+        .formId;
+    };
+    const merge = async (...formIds: string[]) => {
+      const { title, data } = (await admin.post("form/merge/", { formIds, templateId, action: 4 })).json.form;
+      return [title, Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]))];
+    };
+    const [one, other] = await Promise.all([10, 7].map(add));
+    const first = { lot: 8, half: 4, "lines.0.cost": 10 };
+    expect(await merge(one)).toEqual(["8: 10", { ...first, "lines-cost-sum": 10, cost: 10 }]);
+    expect(await merge(one, other)).toEqual([
+      "8: 17",
+      { ...first, cost: 17, "lines.1.cost": 7, "lines-cost-sum": 17 },
+    ]);
+  },
+);

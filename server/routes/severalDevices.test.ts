@@ -47,7 +47,8 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
     const random = randomFrom(seed);
     const { admin, inspector } = examples;
     const start: Content = {
-      fields: { size: "1", place: "p", remark: "r" },
+      // Threads put long documents together.
+      fields: { size: "1", place: "p", remark: "r", ...(seed > 10 && { manual: "turn ".repeat(30_000) }) },
       rows: ["A", "B", "C", "D"].slice(0, random(5)).map((name) => ({ name, grade: "minor", note: "" })),
       tags: [],
     };
@@ -203,7 +204,7 @@ function mayBeRefused({ before, now }: Copy, present: Content): boolean {
 
 function short({ fields, rows, tags: own }: Content): string {
   const cells = rows.map((row) => Object.values(row).join());
-  return `${Object.values(fields)} | ${cells.join(" ")} | ${own.map((id) => tags.indexOf(id))}`;
+  return `${[fields.size, fields.place, fields.remark]} | ${cells.join(" ")} | ${own.map((id) => tags.indexOf(id))}`;
 }
 
 function withoutOrder(content: Content): Content {

@@ -1,0 +1,83 @@
+import { isSameData } from "../../src/base/values/isSameData.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Store } from "../store/openStore.ts";
+import { askThread, MOST_HERE } from "./askThread.ts";
+import type { Form, FormContent } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import { withFollowed } from "./followOrigins.ts";
+import { type Joined, joinEdits } from "./joinEdits.ts";
+
+/** What an editor has made changes in. */
+export interface Basis {
+  /** The copy that has written the document last, as it came, and not what a device got with a `lastChange`. */
+  isBrought?: boolean;
+  lastChange?: string;
+  /** Others have edited the document since. */
+  isOutdated: boolean;
+}
+
+interface JoinOrder extends Basis {
+  formId: string;
+  /** The editor's content, as JSON. */
+  own: string;
+  /** The data keys of attachments that the editor has added. */
+  attached: readonly string[];
+}
+
+/** An editor's content with what others have changed since, and what has come from the document's origins. */
+export function withOthers(
+  access: FormAccess,
+  own: FormContent,
+  form: Form,
+  before: FormContent,
+  basis: Basis,
+  attached: readonly string[],
+): Joined {
+  const { store } = access;
+  const { formId, content: present } = form;
+  const isAlone = isSameData([before.data, before.files], [present.data, present.files]);
+  if (isAlone && !basis.isOutdated) return { content: own, ...alone };
+  if (store.forms.lengthOf([formId]) <= MOST_HERE) return join(store, own, before, form, basis, attached);
+  const order: JoinOrder = { ...basis, formId, own: JSON.stringify(own), attached };
+  return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
+}
+
+/** For threads: what differs from the editor's own content, as JSON. */
+export function joinLong({ store }: FormAccess, { formId, own, attached, ...basis }: JoinOrder): string {
+  const sent: FormContent = JSON.parse(own);
+  const form = store.forms.get(formId);
+  if (!form) throw new Refusal(404);
+  const before = contentOf(store, form, basis) ?? form.content;
+  const { content, ...others } = join(store, sent, before, form, basis, attached);
+  return JSON.stringify({ ...others, content: content === sent ? undefined : content });
+}
+
+const alone: Omit<Joined, "content"> = { ownPlaces: [], replaced: [] };
+
+function join(
+  { templates }: Store,
+  own: FormContent,
+  before: FormContent,
+  form: Form,
+  { isOutdated }: Basis,
+  attached: readonly string[],
+): Joined {
+  const template = templates.get(own.templateId);
+  if (isOutdated && !template) throw new Refusal(409);
+  if (isOutdated && template) return joinEdits(own, before, form, template, attached);
+  return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
+}
+
+/** What the editor got, if the server still has it. */
+export function contentOf(
+  { formVersions }: Store,
+  { formId, lastWrite }: Form,
+  { isBrought, lastChange = "" }: Pick<Basis, "isBrought" | "lastChange">,
+): FormContent | undefined {
+  if (isBrought) return lastWrite?.brought;
+  const exact = formVersions.last("form", formId, { upTo: lastChange });
+  if (exact?.timestamp === lastChange) return exact.content;
+  // Taken before devices were told the exact version.
+  const first = formVersions.first("form", formId, { from: lastChange });
+  return first?.content.lastChange === lastChange ? first.content : undefined;
+}
