@@ -28,7 +28,8 @@ export class FormViews {
 
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
-    const { data, files, locationMarkers, ...summary } = this.#describe(form);
+    const content = this.access.shown(form, { ...form.content, data: [] });
+    const { data, files, locationMarkers, ...summary } = this.#describe(form, content);
     return summary;
   }
 
@@ -38,8 +39,9 @@ export class FormViews {
     return { ...this.#describe(form, content), files };
   }
 
-  #describe(form: Form, content = this.access.shown(form)) {
+  #describe(form: Form, content: FormContent) {
     const { access } = this;
+    const restriction = access.restrictionOf(form);
     const template = this.store.templates.get(content.templateId);
     const tags = tagsOn(this.store, form, access.caller.tenantId, content.tags);
     return {
@@ -48,8 +50,8 @@ export class FormViews {
       tags: tags.map(({ tagId }) => tagId),
       templateName: template?.name,
       templateChange: template?.lastChange,
-      thumbnail: template && this.#thumbnailOf(content, template),
-      location: locationOf(content, access.restrictionOf(form)),
+      thumbnail: template && this.#thumbnailOf(restriction.readable({ ...content, data: [] }), template),
+      location: locationOf(content, restriction),
       tagInfo: Object.fromEntries(tags.map((tag) => [tag.tagId, displayOf(tag)])),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,

@@ -350,13 +350,22 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   expect((await inspector.put(path, { ...taken, ...saying("late") })).status).toBe(409);
 });
 
-test("in lists, a document has the photo of its first row, and not only what is drawn on it", async () => {
-  const { admin } = examples;
+test("in lists, a document has the photo of its first row, and not only what is drawn on it, for all who may see that", async () => {
+  const { admin, inspector } = examples;
   const upload = async (text: string): Promise<string> =>
     (await admin.send("POST", "file", Buffer.from(text), { "content-type": "image/png" })).json;
   const items = [{ xtype: "dynamicpanel", key: "rows", items: [{ xtype: "canvas", key: "photo" }] }];
-  const template = { name: "Rows", published: true, pages: [{ xtype: "page", items }] };
-  const { templateId } = (await admin.post("template/", { ...template, thumbnailKey: "rows.photo" })).json;
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const keyRestrictions = [{ key: "rows.photo", type: 2 }];
+  const template = {
+    name: "Rows",
+    published: true,
+    pages: [{ xtype: "page", items }],
+    thumbnailKey: "rows.photo",
+    accessRestriction: { userRoleIds, isBlacklist: true, keyRestrictions },
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
   const photo = await upload("photo");
   const files = [
     { key: "rows.10.photo", fileId: await upload("later") },
@@ -364,8 +373,13 @@ test("in lists, a document has the photo of its first row, and not only what is 
     { key: "rows.2.photo", fileId: photo },
   ];
   await admin.post("form/", { templateId, title: "Photos in rows", data: [], files });
-  const [{ thumbnail }] = (await admin.get("form/?search=Photos in rows")).json.forms;
-  expect(thumbnail).toContain(photo);
+  for (const [client, thumbnail] of [
+    [admin, expect.stringContaining(photo)],
+    [inspector, undefined],
+  ] as const) {
+    const { forms } = (await client.get("form/?search=Photos in rows")).json;
+    expect(forms.map((form: { thumbnail?: string }) => form.thumbnail)).toEqual([thumbnail]);
+  }
 });
 
 test("lists show exactly the documents that a role lets a user open", async () => {
