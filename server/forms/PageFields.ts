@@ -9,6 +9,9 @@ type Design = Partial<Template>;
 
 const known = new WeakMap<Design, PageFields>();
 
+/** No template has so many parts in one another. Users choose the keys that they send. */
+const MOST_LEVELS = 10;
+
 const ROW = /\.\d+\./g;
 const TOTAL = /^-(.+)-(?:sum|average|min|max|count)$/s;
 
@@ -82,9 +85,12 @@ export class PageFields {
   }
 }
 
-/** The paths of all rows that a data key names, from the outside in. */
+/** The paths of the rows that a data key names, from the outside in. */
 export function rowsAround(key: string): string[] {
-  return Array.from(key.matchAll(ROW), (row) => key.slice(0, row.index + row[0].length));
+  const rows: string[] = [];
+  for (const row of key.matchAll(ROW))
+    if (rows.push(key.slice(0, row.index + row[0].length)) === MOST_LEVELS) break;
+  return rows;
 }
 
 /** The repeated part of a row's path: "rooms.walls" of "rooms.3.walls.0." */

@@ -116,7 +116,8 @@ export class RestrictedValues {
     if (this.levels.size === 0) return content;
     const isHidden = (key: string) => this.isHidden(key);
     const shown = mix(content, nothing, isHidden);
-    const marks = version ? marksIn(content, isHidden, this.fields, version) : [];
+    const isWhole = shown.data.length === content.data.length && shown.files.length === content.files.length;
+    const marks = version && !isWhole ? marksIn(content, isHidden, this.fields, version) : [];
     return marks.length ? { ...shown, data: [...shown.data, ...marks] } : shown;
   }
 
@@ -132,7 +133,7 @@ export class RestrictedValues {
     const isClosed = (key: string) => missing.has(key) || this.#levelOf(key) !== OPEN;
     const isTaken = (key: string) => isClosed(key) && (missing.has(key) || !rows.isOwn(key));
     // No device moves places with their rows.
-    const { locationMarkers } = mix(sent, stored, isClosed);
+    const { locationMarkers } = mix({ ...sent, ...nothing }, { ...stored, ...nothing }, isClosed);
     return { ...mix(sent, rows.arrange(stored), isTaken), locationMarkers };
   }
 
