@@ -11,7 +11,7 @@ import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { partnershipsOf } from "../store/partnerNotes.ts";
+import { partnershipOf, partnershipsOf } from "../store/partnerNotes.ts";
 import type { Role, Tenant, User } from "../store/records.ts";
 import { mustBeOpen } from "../templates/syncTargets.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
@@ -134,7 +134,7 @@ async function createTenant(
   const id = datedIdForNew(request, store.tenants);
   const earlier = sent.existingTenantId ? undefined : store.tenants.get(id);
   if (earlier && isSameData(withoutLocalFlags(sent), loadedBy(sent))) return earlier;
-  const invited = earlier ? takeBack(store, earlier) : [];
+  const invited = earlier ? takeBack(store, earlier, origin?.tenantId) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
   const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, id);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
@@ -162,15 +162,17 @@ async function createTenant(
  * Undoes an invitation whose answer was lost, and which its sender has corrected since. Returns the users that have got
  * their mail: its link stays good for those who are invited again.
  */
-function takeBack(store: Store, { tenantId, name }: Tenant): User[] {
+function takeBack(store: Store, { tenantId, name }: Tenant, originId = ""): User[] {
   const users = store.users.where((user) => user.tenantId === tenantId);
-  if (users.some(({ userId }) => store.passwords.get(userId)))
+  if (users.some(({ userId, lastLogin }) => lastLogin || store.passwords.get(userId)))
     throw new Refusal(409, `${name} has accepted your invitation already.`);
   for (const { userId } of users) store.users.remove(userId);
-  for (const { roleId } of store.roles.where((role) => role.tenantId === tenantId))
-    store.roles.remove(roleId);
-  for (const { partnershipId } of partnershipsOf(store, tenantId).values())
-    store.partnerships.remove(partnershipId);
+  const partnership = partnershipOf(store, originId, tenantId);
+  if (partnership) store.partnerships.remove(partnership.partnershipId);
+  const isFromOrigin = ({ syncInjectOriginId = "" }: Role) =>
+    store.roles.get(syncInjectOriginId)?.tenantId === originId;
+  for (const role of store.roles.where((each) => each.tenantId === tenantId))
+    if (isFromOrigin(role)) store.roles.remove(role.roleId);
   store.tenants.remove(tenantId);
   return users;
 }
