@@ -131,6 +131,30 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   ]);
 });
 
+test("a field that is mapped to the one with the same key still is when either of them moves", async () => {
+  const { admin } = examples;
+  const same = design(field("_a", "a"), field("_b", "b"), box());
+  const [originId, targetId] = [await add({ name: "One", ...same }), await add({ name: "Other", ...same })];
+  const relation = { templateId: targetId, action: 1, createRemote: true, mapAllKeys: true };
+  await admin.put(`template/${originId}/merge/templates/1`, relation);
+  const upload = async (templateId: string, ...items: object[]) => {
+    const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+    await admin.put(`template/${templateId}`, { lastChange, ...design(...items) });
+  };
+  await upload(originId, field("_a", "x"), field("_b", "b"), box());
+  await upload(targetId, field("_a", "a"), field("_b", "y"), box());
+  const data = [
+    { k: "x", v: 1 },
+    { k: "b", v: 2 },
+  ];
+  const { formId } = (await admin.post("form/", { templateId: originId, data })).json;
+  const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
+  expect(made.data).toEqual([
+    { k: "a", v: 1 },
+    { k: "y", v: 2 },
+  ]);
+});
+
 test("a relationship follows another template's fields also while somebody designs its own", async () => {
   const { admin } = examples;
   const targetId = await add({ name: "Target", ...design(field("_a", "a")) });

@@ -1,4 +1,4 @@
-import { followKey, movedKeys, withOtherKeys } from "../../src/base/templates/movedKeys.ts";
+import { followKey, type MovedKeys, movedKeys, withOtherKeys } from "../../src/base/templates/movedKeys.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { updateCopies } from "../admin/handedOn.ts";
 import { laterThan } from "../store/laterThan.ts";
@@ -24,13 +24,14 @@ export function followFields(store: Store, template: Template, before: Template)
   const moved = movedKeys(before.pages ?? [], template.pages ?? []);
   if (!moved) return restricted;
   const follow: Follow = (key) => followKey(moved, key);
-  followInTemplates(store, template, follow);
+  followInTemplates(store, template, moved);
   followInFilters(store, template, follow);
   followInTables(store, template, follow);
-  return withOwnSettings(restricted, follow);
+  return withOwnSettings(store, restricted, moved);
 }
 
-function withOwnSettings(template: Template, follow: Follow): Template {
+function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {
+  const follow: Follow = (key) => followKey(moved, key);
   const { templateId, mergeSettings, mergeTemplates, primaryKeyStringTemplates, sortByTpl } = template;
   const { sortDatesKey, syncSettings, eventMaps, locationSettings } = template;
   const within = (text: string) => replaceReferences(text, follow);
@@ -41,29 +42,50 @@ function withOwnSettings(template: Template, follow: Follow): Template {
     sortByTpl: sortByTpl && within(sortByTpl),
     primaryKeyStringTemplates: primaryKeyStringTemplates.map(within),
     mergeSettings: withOtherKeys(mergeSettings, isTarget ? [...ofOrigin, ...ofTarget] : ofOrigin, follow),
-    mergeTemplates: mergeTemplates.map((relation) =>
-      withTarget(withOtherKeys(relation, ofOrigin, follow), templateId, follow),
-    ),
+    mergeTemplates: mergeTemplates.map((relation) => {
+      const followed = withOtherKeys(relation, ofOrigin, follow);
+      if (relation.templateId === templateId) return withOtherKeys(followed, ofTarget, follow);
+      return withTwins(followed, moved, templates.get(relation.templateId), (from, to) => [to, from]);
+    }),
   };
 }
 
 /** Documents of other templates can become some of this one. */
-function followInTemplates({ templates }: Store, { templateId }: Template, follow: Follow): void {
+function followInTemplates({ templates }: Store, { templateId }: Template, moved: MovedKeys): void {
+  const follow: Follow = (key) => followKey(moved, key);
   const origins = templates.where(
     (other) =>
       other.templateId !== templateId && other.mergeTemplates.some((each) => each.templateId === templateId),
   );
   for (const origin of origins) {
     const { lockedBy, lastChange } = origin;
-    const mergeTemplates = origin.mergeTemplates.map((each) => withTarget(each, templateId, follow));
+    const mergeTemplates = origin.mergeTemplates.map((each) =>
+      each.templateId === templateId
+        ? withTwins(withOtherKeys(each, ofTarget, follow), moved, origin, (from, to) => [from, to])
+        : each,
+    );
     if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
     // With a new time, the changes of whoever designs it would be refused.
     templates.change(origin, { mergeTemplates, lastChange: lockedBy ? lastChange : laterThan(lastChange) });
   }
 }
 
-function withTarget<T extends MergeRelation>(relation: T, templateId: string, follow: Follow): T {
-  return relation.templateId === templateId ? withOtherKeys(relation, ofTarget, follow) : relation;
+/** Where fields of the same key belong together, one that leaves the other's key gets a mapping of its own. */
+function withTwins<T extends MergeRelation>(
+  relation: T,
+  moved: MovedKeys,
+  other: Template | undefined,
+  pairOf: (from: string, to: string) => [sourceKey: string, targetKey: string],
+): T {
+  if (!relation.mapAllKeys || !other) return relation;
+  const { map = [] } = relation;
+  const keys = new Set(other.keyMap.map(({ key }) => key));
+  const added = [...moved]
+    .filter(([from, to]) => from !== to && keys.has(from) && !keys.has(to))
+    .map((pair) => pairOf(...pair))
+    .filter((pair) => !map.some(({ sourceKey, targetKey }) => sourceKey === pair[0] || targetKey === pair[1]))
+    .map(([sourceKey, targetKey]) => ({ sourceKey, targetKey, update: false }));
+  return added.length ? { ...relation, map: [...map, ...added] } : relation;
 }
 
 function followInFilters(store: Store, { templateId }: Template, follow: Follow): void {
