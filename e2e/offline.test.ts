@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { chooseForAccount, newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -53,4 +54,28 @@ test("the last good answer about a data view stays at hand, until the user chang
   await vexo.stopServer();
   await expect.poll(ask).toBe("failed");
   await vexo.startAgain();
+});
+
+test("who goes on offline when the session is over isn't asked to sign in after each document", async () => {
+  const device = await vexo.newDevice();
+  const page = await signIn(device);
+  const leave = async () => {
+    await button(page, "Exit").click();
+    await page.getByText("Click again to exit.").waitFor();
+    await button(page, "Exit").click();
+  };
+  await newDocument(page, "Lab Test");
+  await leave();
+  await button(page, "Work Offline").click();
+  await page.getByRole("tab", { name: "Portal" }).click();
+  await device.clearCookies();
+  await page.getByLabel("Search documents").fill("FO-10231");
+  await page.keyboard.press("Enter");
+  await button(page, "Work offline").click();
+  await page.getByRole("tab", { name: /In Progress/ }).click();
+  for (let visits = 0; visits < 2; visits++) {
+    await page.getByRole("grid", { name: "In Progress" }).getByRole("row").click();
+    await leave();
+  }
+  await page.getByRole("tab", { name: /In Progress/ }).waitFor();
 });

@@ -107,6 +107,7 @@ test("all who wait fail when the window is closed without a sign-in, and nobody 
   await expect(promised).rejects.toBeUndefined();
   expect(failure).toHaveBeenCalledOnce();
   expect(raised).not.toHaveBeenCalled();
+  expect(Account.hasTurnedBack).toBe(true);
 });
 
 test("whoever another tab has signed in is the user at once", () => {

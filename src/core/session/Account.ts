@@ -42,6 +42,8 @@ const WRENCH_GLYPH = "wrench";
 class Session {
   readonly #microsoft = new MicrosoftAccount();
   #loginWindow: Promise<unknown> | undefined;
+  /** The user has closed the sign-in window, to work offline. What loads by itself doesn't open it again. */
+  hasTurnedBack = false;
 
   /** Prepares the Microsoft sign-in, and completes one for which the page was left. */
   async start(): Promise<void> {
@@ -118,6 +120,7 @@ class Session {
     });
     this.#loginWindow.then(() => {
       stopListening();
+      this.hasTurnedBack = !signedIn;
       if (!signedIn) failure?.();
     });
   }

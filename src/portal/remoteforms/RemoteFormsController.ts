@@ -90,12 +90,14 @@ export class RemoteFormsController extends ViewController {
 
   /** Called once, when the portal has said what it wants to be shown. */
   start(): void {
-    this.loader.start();
-    this.tree.start();
     const isOnline = () => Boolean(this.inherited("isOnline"));
-    const load = () => this.#loadFilters();
     // Who works on the device's documents without a connection isn't asked to sign in, not even when it is back.
-    if (isOnline()) load();
+    const mayAsk = Account.isLoggedIn() || (isOnline() && !Account.hasTurnedBack);
+    if (mayAsk || FormsRemote.isLoaded) this.loader.start();
+    else this.#forgetDocuments();
+    this.tree.start();
+    const load = () => this.#loadFilters();
+    if (isOnline() && mayAsk) load();
     else when(() => isOnline() && Boolean(this.inherited("userIsLoggedIn")), load, { signal: this.ended });
   }
 
