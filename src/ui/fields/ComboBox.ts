@@ -58,8 +58,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #earlyText: string | undefined;
   /** What the field held when typing began, by its texts: a letter too many and its removal change nothing. */
   #typedOver: ReadonlyMap<string, Choice> | undefined;
-  /** The item that the value stood for when it was loaded or saved. */
-  #originalItem: ListItem | undefined;
+  /** The items that the value stood for when it was loaded or saved. */
+  #originalItems: readonly ListItem[] = [];
   #isTyping = false;
   /** The field has just got the focus, and its list is about to open. */
   #isArriving = false;
@@ -210,19 +210,22 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   override get isDirty(): boolean {
-    const original = this.#originalItem && this.inList(this.#originalItem);
+    const [item] = this.multiSelect ? [] : this.#originalItems;
+    const original = item && this.inList(item);
     const isOther = original !== undefined && (this.itemOf(this.value) ?? original) !== original;
     return super.isDirty || (!this.isDisabled && isOther);
   }
 
   override commit(): void {
     super.commit();
-    this.#originalItem = this.multiSelect ? undefined : this.itemOf(this.value);
+    this.#originalItems = this.chosen.map((value) => this.itemOf(value)).filter((item) => item !== undefined);
   }
 
   override reset(toInitial = false): void {
+    const items = toInitial ? [] : this.#originalItems;
+    if (this.multiSelect) for (const item of items) this.hold(item); // before the choices come back, which stand for them
     super.reset(toInitial);
-    if (this.#originalItem && !toInitial) this.#take(this.#originalItem);
+    if (!this.multiSelect && items[0]) this.#take(items[0]);
   }
 
   /** Shows another page of the list. What is looked up elsewhere comes page by page. */

@@ -201,3 +201,44 @@ test("cells keep their items apart, whichever way they come", async () => {
   grid.clipboard.putCellData("Berlin");
   expect(stored()).toEqual({ ...data, ...cell(2, berlin) });
 });
+
+test("copied or cut into another row, a renamed item stays what it is; so it does when an edit is cancelled", () => {
+  for (const forceSelection of [false, true]) {
+    const settings = { ...list, forceSelection };
+    const columns = [
+      { xtype: "listcol", key: "town", editor: settings },
+      { xtype: "listcol", key: "tags", editor: { ...settings, xtype: "vexo-tagfield" } },
+    ];
+    const item = { _: "3", "_-display": "Lutetia", "_-filter": "FR" };
+    const cells = (row: number) => ({
+      [`t.${row}.town`]: "3",
+      [`t.${row}.town-display`]: "Lutetia",
+      [`t.${row}.town-filter`]: "FR",
+    });
+    const tags = Object.fromEntries(Object.entries(item).map(([name, v]) => [`t.0.tags.0.${name}`, v]));
+    const { find, stored } = open(
+      { ...cells(0), ...tags },
+      { others: [{ xtype: "table", key: "t", clipboard: true, rows: 3, columns }] as never },
+    );
+    const { grid, source } = find<Table>("t");
+    const [town, several] = grid.columns.shown;
+    const select = (row: number) =>
+      (grid.selection as CellSelection<TableRow>).selectCell?.(source.records[row], town);
+    const move = (from: number, to: number, erase: boolean) => {
+      select(from);
+      const text = grid.clipboard.getCellData("raw", erase);
+      select(to);
+      grid.clipboard.putCellData(text);
+    };
+    move(0, 1, false);
+    expect(stored()).toEqual({ ...cells(0), ...cells(1), ...tags });
+    move(1, 2, true);
+    expect(stored()).toEqual({ ...cells(0), ...cells(2), ...tags });
+
+    grid.editing.start(source.records[0], several);
+    (grid.editing.edit?.field as ComboBox | undefined)?.pick(towns[4]);
+    expect(stored()["t.0.tags.0._-display"]).toBe("Paris");
+    grid.editing.cancel();
+    expect(stored()).toEqual({ ...cells(0), ...cells(2), ...tags });
+  }
+});

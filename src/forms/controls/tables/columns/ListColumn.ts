@@ -18,6 +18,9 @@ import { TableColumn } from "./TableColumn";
  * the value, and beside it the text that it was chosen or stored with: the list may not have it any more.
  */
 class ListColumn extends TableColumn {
+  /** What was copied, by its text. The list can have given it another name since. */
+  readonly #copied = new Map<string, ListItem>();
+
   get list(): ComboBox {
     return this.field as ComboBox;
   }
@@ -90,7 +93,7 @@ class ListColumn extends TableColumn {
       compare: compareNaturally,
       toText: (value, row) => this.getDisplayValue(value, row),
       sortValue: textOf,
-      copyValue: textOf,
+      copyValue: (row) => this.#copy(row),
       renderSummary: (summary) => String(summary ?? ""),
       parse: (text, row) => (this.list instanceof Tag ? this.#tagsFor(text, row) : this.#valueFor(text, row)),
       validate: (value, row) => (this.#isAllowed(value, row) ? undefined : "Not in the list"),
@@ -111,18 +114,28 @@ class ListColumn extends TableColumn {
     return item ? list.itemText(item) : shownText(value);
   }
 
+  /** The text of a cell. Pasted, it stands for the same items. */
+  #copy(row: TableRow): string {
+    const value = this.read(row);
+    if (isBlank(value)) return "";
+    const items = Array.isArray(value)
+      ? value.map(({ _, ...details }: TagRow) => this.#itemWith(_, details, "_"))
+      : [this.#itemIn(row)];
+    for (const item of items) this.#copied.set(this.list.itemText(item), item);
+    return this.getDisplayValue(value, row);
+  }
+
   /** The item of a row's value. */
   #itemIn(row: TableRow): ListItem {
-    const { list, dataIndex } = this;
-    const { displayField, valueField = displayField } = list;
-    const value = this.read(row);
-    const details = Object.entries(this.#detailsIn(row));
-    const {
-      display,
-      filter: f,
-      ...cf
-    } = Object.fromEntries(details.map(([name, detail]) => [name.slice(dataIndex.length + 1), detail]));
-    return list.inList({ [displayField]: display, f, cf, [valueField]: value });
+    return this.#itemWith(this.read(row), this.#detailsIn(row), this.dataIndex);
+  }
+
+  /** The item of a value, with what is stored beside it under names that begin like the value's own. */
+  #itemWith(value: unknown, stored: Settings, name: string): ListItem {
+    const { displayField, valueField = displayField } = this.list;
+    const details = Object.entries(stored).map(([key, detail]) => [key.slice(name.length + 1), detail]);
+    const { display, filter: f, ...cf } = Object.fromEntries(details);
+    return this.list.inList({ [displayField]: display, f, cf, [valueField]: value });
   }
 
   /** The row holds what the document does: beside the value what tells its item from others. */
@@ -172,7 +185,7 @@ class ListColumn extends TableColumn {
     if (same && isChoosable(same)) return same;
     return (
       findSimilar(allItems, displayField, text, isChoosable, [isOffered]) ??
-      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined) ??
+      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : this.#copied.get(text)) ??
       text
     );
   }
@@ -185,7 +198,9 @@ class ListColumn extends TableColumn {
     while (parts.length > 0) {
       const ends = parts.map((_, index) => parts.length - index);
       const textTo = (end: number) => parts.slice(0, end).join(",").trim();
-      const end = ends.find((each) => findItem(list.allItems, list.displayField, textTo(each))) ?? 1;
+      const isItem = (text: string) =>
+        this.#copied.has(text) || findItem(list.allItems, list.displayField, text) !== undefined;
+      const end = ends.find((each) => isItem(textTo(each))) ?? 1;
       if (textTo(end)) values.push(this.#valueFor(textTo(end), row));
       parts = parts.slice(end);
     }
@@ -199,26 +214,28 @@ class ListColumn extends TableColumn {
   /** A list that is filled by searches knows only what was found last, but the rows know what was found before. */
   #takeItem(text: string): ListItem | undefined {
     const { list, table } = this;
+    if (!text) return undefined;
     const row = table.source.records.find((each) => this.getDisplayValue(this.read(each), each) === text);
-    if (!text || !row) return undefined;
-    const item = { [list.displayField]: text, [list.valueField || list.displayField]: this.read(row) };
-    list.set({ items: [...list.items, item] });
+    const item = row ? this.#itemIn(row) : this.#copied.get(text);
+    if (item) list.set({ items: [...list.items, item] });
     return item;
   }
 
-  /** Of several values, those that the cell held before may stay. */
+  /** What the cell held before may stay. */
   #isAllowed(value: unknown, row: TableRow): boolean {
     const { list } = this;
-    if (isBlank(value) || isObject(value) || !list.forceSelection) return true;
-    const isListed = (each: unknown) => list.findRecordByValue(each) !== undefined;
-    if (!Array.isArray(value)) return isListed(value);
-    const held = new Set(tagsIn(this.read(row)).map((tag) => tag._));
-    return tagsIn(value).every((tag) => held.has(tag._) || isListed(tag._));
+    if (isBlank(value) || !list.forceSelection) return true;
+    const held = new Set(this.#valuesIn(this.read(row)));
+    return this.#valuesIn(value).every(
+      (each) => held.has(each) || list.findRecordByValue(each) !== undefined,
+    );
   }
-}
 
-function tagsIn(value: unknown): readonly TagRow[] {
-  return Array.isArray(value) ? value : [];
+  /** The single values in what a cell holds or is given. */
+  #valuesIn(value: unknown): readonly unknown[] {
+    if (Array.isArray(value)) return value.map((tag: TagRow) => tag._);
+    return [isObject(value) ? this.list.itemValue(value) : value];
+  }
 }
 
 /** After an edit, the field stands for no cell any more. If the edit was cancelled, its changes are taken back. */
