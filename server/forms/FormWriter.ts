@@ -3,7 +3,7 @@ import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
-import { doInPortions } from "../store/inPortions.ts";
+import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -197,17 +197,11 @@ export class FormWriter {
 
     const told = new Set([caller.userId, ...form.watchers]);
     const rules = store.watchlistRules.each("template", form.content.templateId);
-    const follow = (rule: WatchlistRule) => {
+    beginWith(store, MOST_RULES_AT_ONCE, rules, (rule) => {
       if (told.has(rule.userId) || !isMet(store, rule, form)) return;
       told.add(rule.userId);
       tell(rule);
-    };
-    for (let count = 0; count < MOST_RULES_AT_ONCE; count++) {
-      const { value, done } = rules.next();
-      if (done) return;
-      follow(value);
-    }
-    store.afterCommit(() => doInPortions(store, rules, follow));
+    });
   }
 
   /** The present time, later than the one given in any case. */

@@ -3,6 +3,14 @@ import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Item } from "../store/Collection.ts";
 import type { FileRef, FormContent, FormVersion } from "./Form.ts";
 
+/** A version as its reader sees it. */
+interface ShownVersion {
+  tags: string[];
+  /** By data key. */
+  values: ReadonlyMap<string, unknown>;
+  files: FileRef[];
+}
+
 /** A change as devices read it: what was there before it. What came after they find in the changes that follow. */
 interface Change extends Item {
   timestamp: string;
@@ -18,11 +26,11 @@ interface Change extends Item {
  */
 export function* historyOf(
   versions: Iterable<FormVersion>,
-  shown: (content: FormContent) => FormContent,
+  shown: (content: FormContent) => ShownVersion,
   nameOfUser: (userId: string) => string,
   nameOfTag: (tagId: string) => string,
 ): Generator<Change> {
-  let before: FormContent | undefined;
+  let before: ShownVersion | undefined;
   let tagIds: string[] = [];
   let head = { user: "", timestamp: "" };
   for (const { userId, timestamp, content } of versions) {
@@ -35,22 +43,24 @@ export function* historyOf(
     yield { ...head, latest: false, ...change };
     before = present;
   }
-  if (before) yield { ...head, latest: true, tags: {}, data: before.data, files: before.files };
+  if (!before) return;
+  const data = Array.from(before.values, ([k, v]) => ({ k, v }));
+  yield { ...head, latest: true, tags: {}, data, files: before.files };
 }
 
 function changedSince(
-  before: FormContent | undefined,
-  content: FormContent,
+  before: ShownVersion | undefined,
+  present: ShownVersion,
   nameOfTag: (tagId: string) => string,
 ): Pick<Change, "tags" | "data" | "files"> {
   if (!before) return { tags: {}, data: [], files: [] };
   return {
     tags: Object.fromEntries([
-      ...missingFrom(content.tags, before.tags).map((tagId) => [nameOfTag(tagId), true]),
-      ...missingFrom(before.tags, content.tags).map((tagId) => [nameOfTag(tagId), false]),
+      ...missingFrom(present.tags, before.tags).map((tagId) => [nameOfTag(tagId), true]),
+      ...missingFrom(before.tags, present.tags).map((tagId) => [nameOfTag(tagId), false]),
     ]),
-    data: changedEntries(before.data, content.data),
-    files: changedFiles(before.files, content.files),
+    data: changedEntries(before.values, present.values),
+    files: changedFiles(before.files, present.files),
   };
 }
 
@@ -62,12 +72,11 @@ function missingFrom(present: string[], wanted: string[]): string[] {
   return wanted.filter((tagId) => !present.includes(tagId));
 }
 
-function changedEntries(before: DataEntry[], after: DataEntry[]): DataEntry[] {
-  const old = new Map(before.map(({ k, v }) => [k, v]));
-  const now = new Map(after.map(({ k, v }) => [k, v]));
-  return [...new Set([...old.keys(), ...now.keys()])]
-    .filter((k) => old.get(k) !== now.get(k) && JSON.stringify(old.get(k)) !== JSON.stringify(now.get(k)))
-    .map((k) => ({ k, v: old.get(k) ?? null }));
+function changedEntries(before: ShownVersion["values"], after: ShownVersion["values"]): DataEntry[] {
+  const changed: DataEntry[] = [];
+  for (const [k, v] of before) if (!isSameData(v, after.get(k))) changed.push({ k, v });
+  for (const k of after.keys()) if (!before.has(k)) changed.push({ k, v: null });
+  return changed;
 }
 
 function changedFiles(before: FileRef[], after: FileRef[]): FileRef[] {

@@ -1,9 +1,13 @@
 import { Caller } from "../session/Caller.ts";
+import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
+
+/** So many users are told of a shared document before the answer. A partner can have a thousand. */
+const MOST_AT_ONCE = 5;
 
 /** Notifies a user about a document: its title, and below the title what has happened. */
 export function notify(
@@ -34,8 +38,9 @@ export function tellOfSharing(store: Store, sender: Caller, tenantId: string, fo
   const news = `Shared by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
-  for (const user of store.users.where((each) => each.tenantId === tenantId && !each.del)) {
+  const users = store.users.where((each) => each.tenantId === tenantId && !each.del);
+  beginWith(store, MOST_AT_ONCE, users.values(), (user) => {
     if (new FormAccess(store, Caller.of(store, user, tenant)).may("view", form))
       notify(store, user, form, news);
-  }
+  });
 }

@@ -27,14 +27,14 @@ export function readableValues(
   return (stored, nameItem = (_, name) => name) => {
     const values = new Map<string, unknown>();
     for (const [key, value] of stored) {
-      if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
+      if (isEmpty(value) || key.endsWith("-display") || key.endsWith("-filter")) continue;
       const plainKey = removeKeyIndices(key);
       const shown =
         nameItem(plainKey, stored.get(`${key}-display`), value) ||
         buttons.get(plainKey)?.get(value) ||
         textOf(plainKey, value);
       if (isEmpty(shown)) continue;
-      const [, field] = CHOSEN_ITEM.exec(key) ?? [];
+      const [, field] = (key.endsWith("._") && CHOSEN_ITEM.exec(key)) || [];
       const isChosenItem = field && chosen.has(`${plainKey}-display`);
       if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
       else values.set(key, shown);

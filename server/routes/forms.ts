@@ -117,10 +117,9 @@ export function formRoutes(app: Api, { store }: Server): void {
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
       (content) => {
-        const shown = restriction.readable(content);
-        const values = read(new Map(shown.data.map(({ k, v }) => [k, v])));
+        const { data, files } = restriction.readable(content);
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
-        return { ...shown, tags, data: Array.from(values, ([k, v]) => ({ k, v })) };
+        return { tags, values: read(new Map(data.map(({ k, v }) => [k, v]))), files };
       },
       (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,

@@ -32,6 +32,21 @@ export async function* inPortions<T, R>(
     });
 }
 
+/** Does the first of many things at once, and the others in portions, once the present transaction is on the disk. */
+export function beginWith<T>(
+  store: Store,
+  mostAtOnce: number,
+  items: Iterator<T> & Iterable<T>,
+  work: (item: T) => void,
+): void {
+  for (let count = 0; count < mostAtOnce; count++) {
+    const { value, done } = items.next();
+    if (done) return;
+    work(value);
+  }
+  store.afterCommit(() => doInPortions(store, items, work));
+}
+
 /** The same for work that makes nothing. */
 export async function doInPortions<T>(
   store: Store,
