@@ -11,7 +11,7 @@ import { titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { mergeForms, partsIn } from "./mergeForms.ts";
-import { withOwnResults } from "./refreshDerived.ts";
+import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { Succession } from "./Succession.ts";
 
 /** What a user wants to have made of documents. */
@@ -57,7 +57,10 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first =
     contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
-  const data = withOwnResults({ data: entered, files: merged.files }, first.data, target);
+  const { files } = merged;
+  const own = withOwnResults({ data: entered, files }, first.data, target);
+  // What its user finishes first is opened next, which does the same.
+  const data = createRemote ? withResults({ data: own, files }, target) : own;
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,
@@ -69,7 +72,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,
-    files: merged.files,
+    files,
     taskEventId,
   };
   if (isReplacing && !createRemote) {

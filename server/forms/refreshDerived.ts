@@ -35,9 +35,9 @@ export function chartSettings(template: Template): (key: string) => boolean {
 }
 
 /** The values of a new document with all that follows from them, as when somebody types them. */
-export function withResults(data: DataEntry[], template: Template): DataEntry[] {
+export function withResults(document: DocumentContent, template: Template): DataEntry[] {
   const left = openResults(template);
-  return new ClosedForm({ data, files: [] }, template, "screen", (target) => !left.has(target)).data;
+  return new ClosedForm(document, template, "screen", (target) => !left.has(target)).data;
 }
 
 /**
@@ -104,8 +104,8 @@ function withDefectsCounted(data: DataEntry[], charts: Charts): DataEntry[] {
 }
 
 /**
- * Values with all totals, and with those results of formulas that are named. A document that never had any is still to be
- * filled in: "Accepted" would be said too early.
+ * Values with all totals, and with those results of formulas that are named. A document that never had any is older than
+ * they are: it gets them when somebody edits it.
  */
 function renewResults(
   document: DocumentContent,

@@ -129,7 +129,7 @@ function createAll(
     try {
       const entered = reader.read(cells);
       if (!entered.length) continue;
-      const data = withResults(entered, template);
+      const data = withResults({ data: entered, files: [] }, template);
       writer.create(
         contentFrom({ templateId: template.templateId, title: titleOf(template, data), divs, data }),
       );

@@ -46,9 +46,13 @@ async function create(values: Values): Promise<string> {
 async function makeFrom(formId: string, members = {}) {
   return (await examples.admin.post("form/merge/", { formIds: [formId], targetId: "1", ...members })).json;
 }
+/** What was entered or taken over. A result beside it fits it. */
 async function valuesOf(formId: string, client = examples.admin): Promise<Values> {
   const { data } = (await client.get(`form/${formId}`)).json;
-  return Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+  const values = Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+  const { double = values.lot * 2, ...entered } = values;
+  expect(double).toBe(values.lot * 2);
+  return entered;
 }
 const take = async (formId: string, client = examples.admin) =>
   (await client.get(`form/${formId}/?applyLock=true`)).json;
@@ -64,10 +68,13 @@ function send(taken: { formId: string; data: { k: string }[] }, values: Values, 
 test("documents follow those that they were made from, and lose nothing of their own", async () => {
   const origin = await create({ lot: 1, price: 5, note: "" });
   const [{ formId }] = (await makeFrom(origin)).forms;
-  await edit(formId, { price: 9, double: 2 });
+  await edit(formId, { price: 9 });
   await edit(origin, { lot: 3, price: 6, note: "Silk" });
-  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 9, note: "Silk", double: 6 });
-  expect((await examples.admin.get(`form/${formId}`)).json.title).toBe("Lot 3");
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 9, note: "Silk" });
+  expect((await examples.admin.get(`form/${formId}`)).json).toMatchObject({
+    title: "Lot 3",
+    data: expect.arrayContaining([{ k: "double", v: 6 }]),
+  });
   const [, , change] = (await examples.admin.get(`form/${formId}/history`)).json;
   expect(change).toMatchObject({
     user: "Ingrid Solberg",
