@@ -50,7 +50,7 @@ export function withOwnResults(made: DocumentContent, first: DataEntry[], templa
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = calculationsOf(template).keysFollowingFrom(changed);
   const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
-  return renewResults({ ...made, data: fresh }, data, following, template);
+  return renewResults({ ...made, data: fresh }, following, template);
 }
 
 /** A document whose title, totals and results follow what the server has changed in it. */
@@ -70,7 +70,7 @@ export function refreshDerived(
   const stale = new Set([...totals, ...following]);
   const fresh = counted.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
   const document = { data: fresh, files: content.files, attachments };
-  const data = renewResults(document, counted, following, template);
+  const data = renewResults(document, following, template);
 
   const others = new Set([...touched.map(removeKeyIndices), ...following]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
@@ -103,20 +103,14 @@ function withDefectsCounted(data: DataEntry[], charts: Charts): DataEntry[] {
   });
 }
 
-/**
- * Values with all totals, and with those results of formulas that are named. A document that never had any is older than
- * they are: it gets them when somebody edits it.
- */
+/** Values with all totals, and with those results of formulas that are named. */
 function renewResults(
   document: DocumentContent,
-  before: readonly DataEntry[],
   targets: ReadonlySet<string>,
   template: Template,
 ): DataEntry[] {
-  const results = new Set(calculationsOf(template).formulas.map(({ target }) => target));
-  const hadAny = before.some(({ k }) => results.has(removeKeyIndices(k)));
   const left = openResults(template);
-  const isRenewed = (target: string) => hadAny && targets.has(target) && !left.has(target);
+  const isRenewed = (target: string) => targets.has(target) && !left.has(target);
   return new ClosedForm(document, template, "screen", isRenewed).data;
 }
 
