@@ -13,7 +13,7 @@ import { Engine } from "./Engine";
 import { FormulaInputs } from "./FormulaInputs";
 import { HiddenRows } from "./HiddenRows";
 import { RowSet } from "./RowSet";
-import { renamedChoices } from "./renamedChoices";
+import { chosenButtons, renamedChoices } from "./radioChoices";
 import { outerRow } from "./rowsOfKeys";
 import { type ConditionalStyle, type Medium, type RuledField, readRules, settingsByRules } from "./rules";
 import { repeatersOfValues, Sources } from "./Sources";
@@ -60,7 +60,8 @@ export class ClosedForm implements DerivingForm {
       this,
       (derived) => derived.isVariable || derived instanceof Total || isRenewed(derived.target),
     );
-    for (const { k, v } of renamedChoices(this.document, pages)) this.setDerivedValue(k, v);
+    for (const follow of [renamedChoices, chosenButtons])
+      for (const { k, v } of follow(this.document, pages)) this.setDerivedValue(k, v);
     this.calculations.touch();
     this.calculations.settle();
   }

@@ -311,6 +311,7 @@ test.each([
       form.template,
     );
     expect(closed.document.getValue("box.0.verdict") ?? undefined).toBe(verdict);
+    expect(closed.document.getValue("box.0.bad") ?? false).toBe(Boolean(verdict)); // for the next change of names
   }
 });
 

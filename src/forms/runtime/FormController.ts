@@ -1,5 +1,6 @@
-import { renamedChoices } from "../../base/calculation/renamedChoices";
+import { chosenButtons, renamedChoices } from "../../base/calculation/radioChoices";
 import { wait } from "../../base/dates/clock";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import { ExitCheck } from "./ExitCheck";
@@ -41,7 +42,11 @@ export class FormController {
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
     form.changes.during(() => {
-      for (const { k, v } of renamedChoices(document, template.pages)) form.values.setValue(k, v);
+      const follow = (changes: DataEntry[]) => {
+        for (const { k, v } of changes) form.values.setValue(k, v);
+      };
+      follow(renamedChoices(document, template.pages));
+      if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
     if (form.isReadOnly) return;

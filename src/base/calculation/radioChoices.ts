@@ -1,0 +1,54 @@
+import type { DataEntry } from "../entries/DataEntry";
+import type { DocumentData } from "../entries/DocumentData";
+import type { PageComponent } from "../templates/PageComponent";
+import { walkPages } from "../templates/walkPages";
+
+type Values = Pick<DocumentData, "getRecords" | "getValue">;
+
+interface Group {
+  key: string;
+  buttons: readonly { key: string; name: unknown }[];
+}
+
+/**
+ * What the radio groups of a document hold by now. A group stores the name of its chosen button, and the designer may
+ * have changed that name since, or given the first one. The button, which stores that it is chosen, tells.
+ */
+export function renamedChoices(document: Values, pages: readonly PageComponent[] = []): DataEntry[] {
+  return groupsIn(pages).flatMap(({ key, buttons }) =>
+    buttons.flatMap((button) => {
+      const chosen = document.getRecords(button.key).filter(({ v }) => v === true);
+      return chosen.flatMap(({ k }) => {
+        const stored = document.getValue(inRowOf(k, key));
+        const isKnown = stored !== null && buttons.some(({ name }) => name === stored);
+        return isKnown || stored === button.name ? [] : [{ k: inRowOf(k, key), v: button.name }];
+      });
+    }),
+  );
+}
+
+/** What the buttons of groups are to store where only the group has got its value, as from an import or default data. */
+export function chosenButtons(document: Values, pages: readonly PageComponent[] = []): DataEntry[] {
+  return groupsIn(pages).flatMap(({ key, buttons }) =>
+    document.getRecords(key).flatMap(({ k, v }) => {
+      if (!buttons.some(({ name }) => name === v)) return [];
+      const entries = buttons.map((button) => ({ k: inRowOf(k, button.key), v: button.name === v || null }));
+      return entries.filter((entry) => (document.getValue(entry.k) || null) !== entry.v);
+    }),
+  );
+}
+
+function groupsIn(pages: readonly PageComponent[]): Group[] {
+  return walkPages(pages, ({ xtype, key, items = [] }, path) => {
+    if (xtype !== "radiogroup" || !key) return undefined;
+    const buttons = items.flatMap(({ key, keyName, inputValue }) =>
+      key ? { key: path + key, name: keyName ?? inputValue ?? null } : [],
+    );
+    return { key: path + key, buttons };
+  });
+}
+
+/** The key of a field that lies beside another one, in the same row: "a.b" beside "a.2.c" is "a.2.b". */
+function inRowOf(dataKey: string, field: string): string {
+  return dataKey.slice(0, dataKey.lastIndexOf(".") + 1) + field.slice(field.lastIndexOf(".") + 1);
+}
