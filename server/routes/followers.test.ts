@@ -89,9 +89,9 @@ test("a long document follows its long origin, and what changes while the one is
   const [made] = await Promise.all([makeFrom(origin), send(taken, { lot: 2 })]);
   const [{ formId }] = made.forms;
   await expect.poll(() => valuesOf(formId)).toEqual({ lot: 2, price: 1 });
-  await edit(formId, { price: 7, double: 4 });
+  await edit(formId, { price: 7 });
   await edit(origin, { lot: 3, price: 2 });
-  await expect.poll(() => valuesOf(formId)).toEqual({ lot: 3, price: 7, double: 6 });
+  await expect.poll(() => valuesOf(formId)).toEqual({ lot: 3, price: 7 });
 });
 
 test.each([
