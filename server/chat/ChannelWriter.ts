@@ -47,8 +47,9 @@ export class ChannelWriter {
     const twins = channels.by("signature", signatureOf(channel)).filter((other) => this.access.hears(other));
     if (twins.length) return twins.sort(byActivity)[0];
     const earlier = channels.get(channelId);
-    if (!earlier) return this.#create({ ...channel, channelId });
-    return earlier.latestMessageId ? this.#create(channel) : this.#correct(earlier, channel);
+    if (earlier?.latestMessageId) return this.#create(channel);
+    if (earlier) this.#tellThoseLeftOut(earlier, channel);
+    return this.#create({ ...channel, channelId });
   }
 
   /**
@@ -161,8 +162,8 @@ export class ChannelWriter {
     return this.access.store.channels.put(channel);
   }
 
-  /** What its founder has changed before the answer came, and before anybody has written in it. */
-  #correct(earlier: Channel, channel: Channel): Channel {
+  /** Its founder has chosen other people before the answer came, and before anybody has written in it. */
+  #tellThoseLeftOut(earlier: Channel, channel: Channel): void {
     const { channelId } = earlier;
     for (const member of earlier.members)
       if (!isNamedMember(channel, member))
@@ -170,7 +171,6 @@ export class ChannelWriter {
     for (const role of earlier.roles)
       if (!channel.roles.some(({ roleId }) => roleId === role.roleId))
         this.hub.tellMembers(earlier, "ReceiveMemberRoleRemoved", { ...role, channelId });
-    return this.#change(earlier, { ...channel, channelId });
   }
 
   /** To those who have just come in, the channel is a new one. */
