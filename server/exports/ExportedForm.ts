@@ -1,10 +1,12 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { itemValue } from "../../src/base/templates/listOffers.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
 import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
@@ -90,37 +92,31 @@ export class ExportedForm {
   /** A document has its own names of items. Their list has the translations, and names for the template's own values. */
   #namesIn(language = ""): NameItem {
     const bindings = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
-    const itemsOf = memoize((listId: string) => indexOf(this.#lists.get(listId)), 100);
+    const itemsOf = memoize((listId: string) => itemsByValue(this.#lists.get(listId)), 100);
     return (key, name, value) => {
       const binding = bindings.get(key);
       if (binding?.type !== "user") return name;
       const isNamed = name || !this.#lists.get(binding.listId)?.valueField;
       if (isNamed && !language) return name;
-      const { byName, byValue } = itemsOf(binding.listId);
-      const item = name ? byName.get(name) : byValue.get(String(value));
+      const found = itemsOf(binding.listId).get(String(value));
+      const item = name ? found?.find(({ t }) => t?.trim() === name) : found?.[0];
       return item ? item.tr?.[language] || item.t : name;
     };
   }
 }
 
-interface ListIndex {
-  byName: ReadonlyMap<unknown, StoredItem>;
-  byValue: ReadonlyMap<unknown, StoredItem>;
-}
+type ItemsByValue = ReadonlyMap<string, readonly StoredItem[]>;
 
-const indices = new WeakMap<readonly StoredItem[], ListIndex>();
+const known = new WeakMap<readonly StoredItem[], ItemsByValue>();
 
 /** All documents of an export read the same lists, and these can be long. */
-function indexOf({ items, valueField }: Pick<List, "items" | "valueField"> = { items: [] }): ListIndex {
-  const known = indices.get(items);
-  if (known) return known;
-  // Of several items with one name or value, the first counts.
-  const all = withNested<StoredItem>(items).reverse();
-  const byName = new Map(all.map((item) => [item.t, item]));
-  const byValue = valueField ? new Map(all.map((item) => [item.v || item.t, item])) : byName;
-  const index = { byName, byValue };
-  indices.set(items, index);
-  return index;
+function itemsByValue(
+  { items, valueField }: Pick<List, "items" | "valueField"> = { items: [] },
+): ItemsByValue {
+  const valueFor = ({ t, v }: StoredItem) => String(itemValue({ t, v: (valueField && v) || t }));
+  const byValue = known.get(items) ?? groupBy(withNested<StoredItem>(items), valueFor);
+  known.set(items, byValue);
+  return byValue;
 }
 
 function withoutHidden(

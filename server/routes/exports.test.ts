@@ -141,6 +141,22 @@ test("a PDF has the items of lists in its reader's language", async () => {
   expect(text).toMatch(/Manglende merkelapp|Hoppende sting/);
 });
 
+test("of two items with one name, a PDF has the translation of the chosen one", async () => {
+  const items = [
+    { id: "1", t: "Light", v: "colour", tr: { de: "Hell" } },
+    { id: "2", t: "Light", v: "weight", tr: { de: "Leicht" } },
+  ];
+  const { listId } = (await admin.post("list/", { name: "Qualities", valueField: true, items })).json;
+  const pages = [{ xtype: "page", items: [field("combo", "quality", { itemId: "_quality" })] }];
+  const lists = [{ key: "_quality", listId, type: "user" as const }];
+  const template = { name: "Quality", pages, lists, ...rebuildDataSchema({ pages, lists }) };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const data = Object.entries({ quality: "weight", "quality-display": "Light" }).map(([k, v]) => ({ k, v }));
+  const { formId } = (await admin.post("form/", { templateId, title: "Sample", data })).json;
+  const pdf = await exported("pdf", { formIds: [formId], language: "de" });
+  expect((await extractText(new Uint8Array(pdf), { mergePages: true })).text).toContain("Leicht");
+});
+
 test("an Excel template and a data view give their own columns", async () => {
   const listed = (await admin.get(`export/excel/templates/${inspection.templateId}`)).json;
   const { fileName, fileNameWithoutExtension } = listed[1];
