@@ -1,6 +1,7 @@
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect } from "react";
 import { FloatingPanel } from "../panels/FloatingPanel";
 import type { Anchor } from "../panels/useAligned";
+import { afterLayout } from "../panels/watchBoxes";
 import { isIOS } from "./device";
 import type { PickerField } from "./PickerField";
 
@@ -50,18 +51,20 @@ function closeOnScroll(field: PickerField): () => void {
   const { signal } = end;
   const boxNow = () => field.element?.getBoundingClientRect() ?? new DOMRect();
   let start = boxNow();
+  let isLaidOut = true;
   const settle = () => {
     start = boxNow();
+    isLaidOut = true;
   };
   const scrolled = ({ target }: Event) => {
-    if (isIOS || !(target instanceof Node) || !target.contains(field.element ?? null)) return;
+    if (isIOS || !isLaidOut || !(target instanceof Node) || !target.contains(field.element ?? null)) return;
     const { left, top, height } = boxNow();
     if (Math.hypot(left - start.left, top - start.top) > height) field.collapse();
   };
   // A phone that is turned, or shows its keyboard, lays out the whole page anew.
   const resized = () => {
-    settle();
-    requestAnimationFrame(settle);
+    isLaidOut = false;
+    afterLayout(settle);
   };
   // The focus that opened the picker may have scrolled the field into view: that event comes before the next frame.
   requestAnimationFrame(() => {
