@@ -6,6 +6,7 @@ import { hookAllRequests } from "../../core/requests/hookAllRequests";
 import { Queue } from "../../core/requests/Queue";
 import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
+import { notice } from "../../ui/boxes/notice";
 import { UI } from "../../ui/UI";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
@@ -226,20 +227,33 @@ test.each([
 });
 
 test.each([
-  ["a web page", { status: 200, body: "<html>Welcome</html>" }],
-  ["nothing", { status: 200 }],
-  ["a status without a notice of its own", { status: 503 }],
-])("a document that is answered with %s stays, and the user is told", async (_, answer) => {
-  const ghostMsg = vi.spyOn(UI, "ghostMsg");
-  const before = handleErrorsWith(handleError);
-  hookAllRequests();
-  const form = new Form({ phantom: true, dirty: true });
-  Forms.add(form);
-  await server.client.order({ path: "form", ...answer });
-  await expect(FormService.upload([form])).rejects.toThrow();
-  handleErrorsWith(before);
-  expect([Forms.records.includes(form), form.phantom, ghostMsg.mock.calls.length]).toEqual([true, true, 1]);
-});
+  [
+    "a web page",
+    { status: 200, body: "<html>" },
+    "The network answered in place of the server. Are you online?",
+  ],
+  ["an error", { status: 500, statusText: "Full" }, "Full"],
+  ["a status without a notice of its own", { status: 503 }, undefined],
+])(
+  "who submits a document that is answered with %s is told why it waits, and where",
+  async (_, answer, why) => {
+    const before = handleErrorsWith(handleError);
+    hookAllRequests();
+    ghostMsg.mockImplementation((markup) => notice.show({ markup }));
+    const shown = () => notice.message?.markup;
+    notice.message = undefined;
+    const form = new Form({ phantom: true, dirty: true });
+    Forms.add(form);
+    const told = [why, '1 document still to be sent, under "In Progress".'].filter(Boolean).join("<br>");
+    for (let attempt = 0; attempt < 2; attempt++) {
+      await server.client.order({ path: "form", ...answer });
+      await expect(FormService.upload([form])).rejects.toThrow();
+      expect([Forms.records.includes(form), form.phantom, shown()]).toEqual([true, true, told]);
+    }
+    handleErrorsWith(before);
+    ghostMsg.mockReturnValue();
+  },
+);
 
 test("Cancel while the only file goes up keeps the document from being sent", async () => {
   const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));

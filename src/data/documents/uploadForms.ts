@@ -1,12 +1,12 @@
 import { clock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
-import { html } from "../../base/text/html";
 import { naming, RequestError } from "../../base/transfer/http";
-import { NO_CONNECTION, wasShown } from "../../core/errors/handleError";
+import { NO_CONNECTION } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { notice } from "../../ui/boxes/notice";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
@@ -32,9 +32,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });
-  const uploads = forms.map((form) =>
-    uploadSignedIn(form, progress).catch((error) => tellNotSent(form, error)),
-  );
+  const uploads = forms.map((form) => uploadSignedIn(form, progress));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
   return Promise.all(uploads);
@@ -84,21 +82,16 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
   return answer;
 }
 
-/** No upload fails without a word, but for one that the user has cancelled. */
-function tellNotSent({ title }: Form, error: unknown): never {
-  if (error && !wasShown(error)) UI.ghostMsg(html`"${title}" could not be sent. It stays on this device.`);
-  throw error;
-}
-
-/** Says where documents wait for a line, and how many were sent before the user cancelled the others. */
+/** No upload fails without a word on where its document waits, nor ends halfway without one on how many were sent. */
 function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   const failures = outcomes.flatMap((outcome) => (outcome.status === "rejected" ? [outcome.reason] : []));
-  const waiting = failures.filter(isOffline).length;
+  const waiting = failures.filter(Boolean).length; // what the user has cancelled fails without a reason
   const sent = outcomes.length - failures.length;
   if (waiting) {
-    const documents = counted(waiting, "document");
-    UI.ghostMsg(`${NO_CONNECTION}<br>${documents} still to be sent, under "${inProgress()}".`);
-  } else if (sent && failures.length && !failures.some(Boolean)) {
+    const rest = `${counted(waiting, "document")} still to be sent, under "${inProgress()}".`;
+    const said = notice.message?.markup.split("<br>").filter((line) => line !== rest) ?? [];
+    UI.ghostMsg([...(failures.some(isOffline) ? [NO_CONNECTION] : said), rest].join("<br>"));
+  } else if (sent && failures.length) {
     UI.ghostMsg(`${counted(sent, "document")} submitted.`);
   }
 }
