@@ -5,13 +5,14 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { spawnServer } from "../../server/testing/spawnServer.ts";
 import { TestClient } from "../../server/testing/TestClient.ts";
 import { compareWaits } from "./compareWaits.ts";
-import { folderWith } from "./folderWith.ts";
+import { entriesOf, folderWith } from "./folderWith.ts";
 
 const PICTURE_SIDE = 16_000;
 const TASKS = 500;
 /** As long as it may be. */
 const LONG_TEXT = "seam ".repeat(400);
 const LONG_KEY = "-".repeat(900);
+const VALUES = 60_000;
 
 let folder: string;
 let server: Awaited<ReturnType<typeof spawnServer>>;
@@ -70,3 +71,21 @@ test("long keys", async () => {
     expect(status).toBe(200);
   });
 });
+
+test("long documents", async () => {
+  const relation = { action: 4, target: 1, mapAllKeys: true, map: [], rules: [] };
+  await sender.put(`template/${templateId}/merge/settings`, relation);
+  const add = async (number: number) =>
+    (await sender.post("form/", { templateId, data: entriesOf(number, VALUES) })).json.formId;
+  const order = { formIds: [await add(1), await add(2)], templateId, action: 4 };
+  await compareWaits(other, `a merge of two documents with ${VALUES} values each`, async () => {
+    // Left unread: to parse the answer would hold up the requests that are measured.
+    const answer = await fetch(`${server.address}/api/form/merge/`, {
+      method: "POST",
+      headers: { "content-type": "application/json", ...sender.identity },
+      body: JSON.stringify(order),
+    });
+    await answer.arrayBuffer();
+    expect(answer.status).toBe(200);
+  });
+}, 600_000);
