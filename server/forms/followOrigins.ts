@@ -130,12 +130,12 @@ function takeOver(writer: FormWriter, form: Form): Form {
   const json = isLong(store, formId)
     ? askThread(access, "follow", formId, readIds)
     : changesFromOrigins(access, formId);
-  const { rows, values, editorId }: ChangesFromOrigins = JSON.parse(json);
+  const { rows, news }: ChangesFromOrigins = JSON.parse(json);
   for (const descent of changed.filter(({ relationshipId }) => relationshipId in rows)) {
     const present = standingOf(store, descent.originIds, rows[descent.relationshipId] ?? undefined);
     store.descents.change(descent, { present });
   }
-  return values ? writer.follow(form, { ...form.content, ...values }, editorId) : form;
+  return news ? writer.follow(form, { ...form.content, ...news.values }, news.editorId) : form;
 }
 
 /** How a document was made from others that have changed since it has followed them. */
@@ -174,9 +174,11 @@ interface ChangesFromOrigins {
   /** The rows that it is made from now, by relationship. */
   rows: Record<string, string | null>;
   /** Nothing where it has all of it, or something else of its own. */
-  values?: Pick<FormContent, "data" | "files" | "title" | "locationMarkers">;
-  /** Who has changed the origins last. */
-  editorId: string;
+  news?: {
+    values: Pick<FormContent, "data" | "files" | "title" | "locationMarkers">;
+    /** Who has changed the origins last. */
+    editorId: string;
+  };
 }
 
 /** The same as JSON, as threads answer the quickest. */
@@ -191,9 +193,11 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
     rows[descent.relationshipId] = change.row ?? null;
     content = withChanges(content, change.before, change.after, change.target, form.attachments);
   }
-  const { data, files, title, locationMarkers } = content;
-  const values = content === form.content ? undefined : { data, files, title, locationMarkers };
-  const changes: ChangesFromOrigins = { rows, values, editorId: lastEditorOf(store, form) };
+  const changes: ChangesFromOrigins = { rows };
+  if (content !== form.content) {
+    const { data, files, title, locationMarkers } = content;
+    changes.news = { values: { data, files, title, locationMarkers }, editorId: lastEditorOf(store, form) };
+  }
   return JSON.stringify(changes);
 }
 

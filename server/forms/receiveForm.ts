@@ -15,6 +15,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { rowsIn } from "./joinEdits.ts";
+import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
 import { PageFields } from "./PageFields.ts";
 import { SentRows } from "./SentRows.ts";
@@ -22,7 +23,6 @@ import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
-import { type Basis, contentOf, withOthers } from "./withOthers.ts";
 
 /** The path of the row that a data key lies in: "rooms.1.parts.2.". */
 const ROW = /^.*\.\d+\./;
@@ -122,7 +122,7 @@ function joined(access: FormAccess, form: Form, sent: SentForm, own: FormContent
     ({ createdAt, owner }) => owner === caller.userId && createdAt > before.lastChange,
   );
   const attached = added.flatMap(({ fileId }) => known.get(fileId) ?? []);
-  const { content, ownPlaces, replaced } = withOthers(access, own, form, before, basis, attached);
+  const { content, ownPlaces, replaced } = joinedWithOthers(access, own, form, before, basis, attached);
   if (replaced.length) notify(store, caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
   const template = store.templates.get(own.templateId);
   const [places, placeOf] = [new Set(ownPlaces), rowsIn(template ?? {})];

@@ -5,8 +5,8 @@ import type { Refused } from "../store/findAside.ts";
 import { readStore } from "../store/openStore.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { changesFromOrigins } from "./followOrigins.ts";
+import { joinLong } from "./joinedWithOthers.ts";
 import { makeFromOthers } from "./makeFromOthers.ts";
-import { joinLong } from "./withOthers.ts";
 
 const works = {
   make: makeFromOthers,

@@ -25,7 +25,7 @@ interface JoinOrder extends Basis {
 }
 
 /** An editor's content with what others have changed since, and what has come from the document's origins. */
-export function withOthers(
+export function joinedWithOthers(
   access: FormAccess,
   own: FormContent,
   form: Form,
@@ -37,8 +37,10 @@ export function withOthers(
   const { formId, content: present } = form;
   const isAlone = isSameData([before.data, before.files], [present.data, present.files]);
   if (isAlone && !basis.isOutdated) return { content: own, ...alone };
-  if (store.forms.lengthOf([formId]) <= MOST_HERE) return join(store, own, before, form, basis, attached);
-  const order: JoinOrder = { ...basis, formId, own: JSON.stringify(own), attached };
+  const json = JSON.stringify(own);
+  if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
+    return join(store, own, before, form, basis, attached);
+  const order: JoinOrder = { ...basis, formId, own: json, attached };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
 }
 
