@@ -95,9 +95,8 @@ export class PageReader {
     const value = this.valueOf(group) ?? null;
     for (const radio of group.parts) {
       const { keyName, inputValue } = radio.component;
-      const choice = keyName ?? inputValue;
-      // Without a name, a button has only a value of its own.
-      if (choice === undefined ? value === null && this.valueOf(radio) : choice === value) return radio;
+      // A button can be chosen from the start, and one without a name has only a value of its own.
+      if (value === null ? this.valueOf(radio) : (keyName ?? inputValue) === value) return radio;
     }
     return undefined;
   }

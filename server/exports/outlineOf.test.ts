@@ -5,8 +5,9 @@ import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
 
 /** What a document prints that has values in the first of two fields, "a". */
-function print(xtype: string, values: Record<string, string>) {
-  const items = ["a", "b"].map((key) => ({ xtype: key === "a" ? xtype : "textfield", key, fieldLabel: key }));
+function print(xtype: string, values: Record<string, string>, settings = {}) {
+  const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
+  const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
   const template = { name: "T", pages: [{ xtype: "page", items }], keyMap: [], files: [], attachments: [] };
   const content = {
     templateId: "t",
@@ -49,6 +50,26 @@ test.each([
   ["matrixtable", { kind: "table", rows: [["1", ""]] }],
 ])("an empty %s has its place on paper", (xtype, place) => {
   expect(print(xtype, {})).toContainEqual(expect.objectContaining(place));
+});
+
+const buttons = ["Passed", "Failed"].map((boxLabel) => ({
+  xtype: "radio",
+  key: boxLabel.toLowerCase(),
+  keyName: boxLabel,
+  boxLabel,
+}));
+test.each([
+  ["radiogroup", { a: "Failed" }, { items: buttons }, "○\u00a0Passed   ●\u00a0Failed"],
+  [
+    "radiogroup",
+    {},
+    { items: [{ ...buttons[0], checked: true }, buttons[1]] },
+    "●\u00a0Passed   ○\u00a0Failed",
+  ],
+  ["checkboxgroup", {}, { items: [{ xtype: "checkbox", fieldLabel: "Organic" }] }, "Organic ☐"],
+  ["timefield", { a: "9:05" }, {}, "09:05"],
+])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
+  expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });
 });
 
 test("chemical tests are counted in the order of their methods, as on the screen", () => {

@@ -163,7 +163,9 @@ class Outline {
     const chosen = this.reader.choiceOf(group);
     const isOn = (box: Part) =>
       group.component.xtype === "radiogroup" ? box.place === chosen?.place : this.values.get(box.place);
-    const texts = Array.from(group.parts, (box) => checkText(isOn(box), box.component));
+    const texts = Array.from(group.parts, (box) =>
+      `${plainText(box.component.fieldLabel)} ${checkText(isOn(box), box.component)}`.trim(),
+    );
     return this.#value(labelOf(group.component), texts.join("   "));
   }
 
@@ -177,7 +179,7 @@ class Outline {
       if (column.xtype === "vexo-attachmentcol")
         return this.reader.attachmentsOf({ place: path + key }).join("\n");
       if (column.xtype === "checkcol") return checkText(this.values.get(path + key), column).trim();
-      const text = shownText(this.values.get(path + key), column) || plainText(column.emptyCellText);
+      const text = shownText(this.values.get(path + key), column);
       // Names of groups may begin with a number and a line, which only give them their order.
       return key === component.group ? text.replace(/^\d+\|/, "") : text;
     };

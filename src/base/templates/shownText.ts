@@ -1,6 +1,6 @@
 import { DATE_FORMAT, parseDate, readDate } from "../dates/dates";
 import { formatDate } from "../dates/formatDate";
-import { STORED_TIME } from "../dates/readTime";
+import { readTime, STORED_TIME } from "../dates/readTime";
 import { asNumber } from "../numbers/asNumber";
 import { fractionText } from "../numbers/fractions";
 import { plainNumber } from "../numbers/numberFormat";
@@ -26,7 +26,7 @@ export function shownText(stored: unknown, field: PageComponent): string {
     return date ? formatDate(date, format ?? DATE_FORMAT) : value;
   }
   if (xtype === "timefield" || xtype === "timecol") {
-    const time = parseDate(value, STORED_TIME);
+    const time = parseDate(readTime(value) ?? "", STORED_TIME);
     return time ? formatDate(time, format ?? STORED_TIME) : value;
   }
   return value;

@@ -16,6 +16,7 @@ export class Tags {
           this.form.values.setValue(`${dataKey}.${position}.${property}`, value, field);
         }
       });
+      this.form.repeaters.show(dataKey, rows);
     });
   }
 

@@ -24,7 +24,7 @@ export function hideEmpty(form: OpenForm, component: Component): void {
 /** Gives a field with several values its rows. */
 export function prepareTags(form: OpenForm, field: TagField): void {
   if (!field.dataKey) return;
-  const rows = readRows(form, field.dataKey);
+  const rows = readRows(form, form.repeaters.toSource(field.dataKey));
   if (rows.length === 0) {
     hideEmpty(form, field);
     return;

@@ -174,6 +174,22 @@ test("what shows a choice elsewhere shows the same item", () => {
   expect(find<ComboBox>("copy").text).toBe("Boston");
 });
 
+test("what shows several choices elsewhere shows them from the start, and follows them", () => {
+  const data = { "tags.0._": "3", "tags.0._-display": "Lutetia" };
+  const { find } = open(data, {
+    others: [
+      { xtype: "vexo-tagfield", key: "tags", ...list },
+      { xtype: "vexo-tagfield", key: "copy", ...list },
+    ] as never,
+    template: { repeaters: [{ from: "tags", to: ["copy"] }] },
+  });
+  const copy = find<ComboBox>("copy");
+  const names = () => copy.chosen.map((value) => copy.textOf(value));
+  expect(names()).toEqual(["Lutetia"]);
+  find<ComboBox>("tags").pick(towns[2]);
+  expect(names()).toEqual(["Lutetia", "Berlin"]);
+});
+
 test("cells keep their items apart, whichever way they come", async () => {
   const columns = [{ xtype: "listcol", key: "town", editor: list }];
   const cell = (row: number, data: object) =>
