@@ -1,5 +1,10 @@
 import { type Static, Type } from "typebox";
 import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { placesOf } from "../../src/base/templates/placesOf.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
+import { searchable } from "../../src/base/text/searchFor.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
@@ -77,27 +82,53 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): 
 
 /** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
 function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
-  const fields = (query.template ?? []).flatMap(
-    (templateId) => store.templates.get(templateId)?.keyMap ?? [],
-  );
+  const templates = (query.template ?? []).flatMap((templateId) => store.templates.get(templateId) ?? []);
+  const fields = templates.flatMap(({ keyMap }) => keyMap);
   const byField = new Map<string, Sql[]>();
   for (const condition of query.fieldValues ?? []) {
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
     const type = fields.find((field) => field.key === key)?.type;
-    const fits = values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type));
+    const [component] = templates.flatMap(({ pages = [] }) => findFirstPageComponent(pages, key) ?? []);
+    const alternatives = [wanted || "*", ...namesOfButton(component, wanted)];
+    const fits = values.onField(
+      key,
+      anyOf(alternatives.map((each) => hasFieldValue(store.forms, key, each, type, component))),
+    );
     const field = key.replace(/-display$/, "");
     addToGroup(byField, field, wanted ? fits : not(fits));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }
 
+/** What a radio group stores for the button with the label. */
+function namesOfButton(component: PageComponent | undefined, label: string): string[] {
+  if (component?.xtype !== "radiogroup") return [];
+  const buttons = component.items?.filter(
+    ({ boxLabel }) => searchable(plainText(boxLabel)) === searchable(label),
+  );
+  return buttons?.map(({ keyName, inputValue }) => String(keyName ?? inputValue ?? "")).filter(Boolean) ?? [];
+}
+
 /** Compares as the field's type requires. In a text, "--" is no range. */
-function hasFieldValue(forms: FormTable, key: string, wanted: string, type: string | undefined): Sql {
+function hasFieldValue(
+  forms: FormTable,
+  key: string,
+  wanted: string,
+  type: string | undefined,
+  component: PageComponent | undefined,
+): Sql {
   const [from, to = from] = wanted.split("--");
   if ((type && !ordered.includes(type)) || wanted.includes("*")) return forms.hasValue(key, wanted);
-  if (type === "number")
-    return forms.hasNumberBetween(key, boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE));
+  if (type === "number") {
+    // A result has more decimals than its field shows, and is found by what one reads there.
+    const unseen = component ? 0.499999 * 10 ** -placesOf(component) : 0;
+    return forms.hasNumberBetween(
+      key,
+      boundOf(from, -Number.MAX_VALUE) - unseen,
+      boundOf(to, Number.MAX_VALUE) + unseen,
+    );
+  }
   return type || wanted.includes("--") ? forms.hasValueBetween(key, from, to) : forms.hasValue(key, wanted);
 }
 

@@ -8,10 +8,11 @@ import { parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.t
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
-import { builtInOffer } from "../../src/base/templates/listOffers.ts";
+import { builtInOffer, type Offer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
+import { plainText } from "../../src/base/text/plainText.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -160,12 +161,16 @@ export class LineReader {
     const language = textIn(caller.user.locale) ?? "en";
     return fields.map((field) => {
       if (!field) return undefined;
-      const component = firstOf(components.get(field.key));
+      const found = firstOf(components.get(field.key));
+      const buttons = found && buttonsIn(found);
+      const component = buttons ? { ...found, forceSelection: true } : found;
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
       const offer = list
         ? offerOfList(populate(store, list), language)
-        : type === "default" && builtInOffer(listId);
+        : type === "default"
+          ? builtInOffer(listId)
+          : buttons;
       const choices = offer ? new Choices(field, component, offer) : undefined;
       const isTyped = field.type === "string" && choices?.takesAnyText !== false;
       return { field, component, choices, pattern: isTyped ? patternOf(component) : undefined };
@@ -201,6 +206,17 @@ export class LineReader {
     if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;
   }
+}
+
+/** What a radio group offers: its buttons go by their labels, or by the names that it stores. */
+function buttonsIn({ xtype, items = [] }: PageComponent): Offer | undefined {
+  if (xtype !== "radiogroup") return undefined;
+  const named = items.filter(({ keyName, inputValue }) => keyName ?? inputValue);
+  const offered = named.map(({ boxLabel, keyName, inputValue }) => ({
+    t: plainText(boxLabel),
+    v: keyName ?? inputValue,
+  }));
+  return { items: offered, storesTexts: false };
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {

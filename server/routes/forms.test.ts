@@ -223,6 +223,32 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
     expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
 });
 
+test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {
+  const { admin } = examples;
+  const buttons = [{ xtype: "radio", keyName: "no", boxLabel: "Not passed" }];
+  const items = [
+    { xtype: "numberfield", key: "total" },
+    { xtype: "radiogroup", key: "verdict", items: buttons },
+  ];
+  const keyMap = [
+    { key: "total", type: "number" },
+    { key: "verdict", type: "string" },
+  ];
+  const { templateId } = (await admin.post("template/", { name: "Bill", pages: [{ items }], keyMap })).json;
+  const entries = { total: 1981.56753795, verdict: "no" };
+  await admin.post("form/", { templateId, data: Object.entries(entries).map(([k, v]) => ({ k, v })) });
+  const found = async (value: string) =>
+    (await admin.get(`form/?template=${templateId}&fieldValues=${value}`)).json.forms.length;
+  const values = [
+    "total:1981.57",
+    "total:1981.56",
+    "total:1981.57--",
+    "verdict:not passed",
+    "verdict:passed",
+  ];
+  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0]);
+});
+
 test("roles and grants decide who may do what", async () => {
   const { admin, inspector } = examples;
   const { formId } = (await create(admin)).json;

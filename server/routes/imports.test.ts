@@ -102,6 +102,11 @@ const greek = [
   { id: "4", t: "Others", items: [{ id: "5", t: "Délta" }] },
 ];
 const choice = { xtype: "combo", forceSelection: true };
+const verdict = {
+  xtype: "radiogroup",
+  shallow: true,
+  items: [{ xtype: "radio", keyName: "no", boxLabel: "<b>Not</b> passed" }],
+};
 /** What a field makes of a text, or why it is refused. */
 const typed: [settings: PageComponent, text: string, stored: unknown, reason?: string][] = [
   [{ xtype: "datefield", maxValue: "0" }, "2026-03-02", undefined, ": Not after 2026-03-01"],
@@ -121,6 +126,9 @@ const typed: [settings: PageComponent, text: string, stored: unknown, reason?: s
   [choice, "beta", undefined, "."],
   [{ xtype: "combo" }, "Omega", "Omega"],
   [{ xtype: "vexo-treecombo", forceSelection: true }, "Others", undefined, "."],
+  [verdict, "not passed", "no"],
+  [verdict, "no", "no"],
+  [verdict, "perhaps", undefined, "."],
 ];
 
 test("an import stores what a field takes when it is typed, and names the rest", async () => {
