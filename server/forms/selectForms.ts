@@ -90,24 +90,30 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     if (key === undefined) return [sql`FALSE`];
     const type = fields.find((field) => field.key === key)?.type;
     const [component] = templates.flatMap(({ pages = [] }) => findFirstPageComponent(pages, key) ?? []);
-    const alternatives = [wanted || "*", ...namesOfButton(component, wanted)];
-    const fits = values.onField(
-      key,
-      anyOf(alternatives.map((each) => hasFieldValue(store.forms, key, each, type, component))),
-    );
+    const fits = anyOf([
+      values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type, component)),
+      ...buttonsCalled(wanted, component).flatMap(({ key: button = "", keyName, inputValue }) => {
+        const beside = key.slice(0, key.lastIndexOf(".") + 1) + button;
+        const name = String(keyName ?? inputValue ?? "");
+        return [
+          ...(name ? [values.onField(key, store.forms.hasValue(key, name))] : []),
+          // Older documents may know the button by another name.
+          ...(button ? [values.onField(beside, store.forms.hasValue(beside, "true"))] : []),
+        ];
+      }),
+    ]);
     const field = key.replace(/-display$/, "");
     addToGroup(byField, field, wanted ? fits : not(fits));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }
 
-/** What a radio group stores for the button with the label. */
-function namesOfButton(component: PageComponent | undefined, label: string): string[] {
+/** The buttons of a radio group that have the label. */
+function buttonsCalled(label: string, component: PageComponent | undefined): PageComponent[] {
   if (component?.xtype !== "radiogroup") return [];
-  const buttons = component.items?.filter(
+  return (component.items ?? []).filter(
     ({ boxLabel }) => searchable(plainText(boxLabel)) === searchable(label),
   );
-  return buttons?.map(({ keyName, inputValue }) => String(keyName ?? inputValue ?? "")).filter(Boolean) ?? [];
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */

@@ -225,7 +225,7 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
 
 test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {
   const { admin } = examples;
-  const buttons = [{ xtype: "radio", keyName: "no", boxLabel: "Not passed" }];
+  const buttons = [{ xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" }];
   const items = [
     { xtype: "numberfield", key: "total" },
     { xtype: "radiogroup", key: "verdict", items: buttons },
@@ -236,7 +236,10 @@ test("results are found by the decimals that their field shows, chosen buttons b
   ];
   const { templateId } = (await admin.post("template/", { name: "Bill", pages: [{ items }], keyMap })).json;
   const entries = { total: 1981.56753795, verdict: "no" };
-  await admin.post("form/", { templateId, data: Object.entries(entries).map(([k, v]) => ({ k, v })) });
+  const add = (values: object) =>
+    admin.post("form/", { templateId, data: Object.entries(values).map(([k, v]) => ({ k, v })) });
+  await add(entries);
+  await add({ verdict: "failed", bad: true }); // by the former name of its button
   const found = async (value: string) =>
     (await admin.get(`form/?template=${templateId}&fieldValues=${value}`)).json.forms.length;
   const values = [
@@ -246,7 +249,7 @@ test("results are found by the decimals that their field shows, chosen buttons b
     "verdict:not passed",
     "verdict:passed",
   ];
-  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0]);
+  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 2, 0]);
 });
 
 test("roles and grants decide who may do what", async () => {
