@@ -15,16 +15,26 @@ const MOST_LEVELS = 10;
 const ROW = /\.\d+\./g;
 const TOTAL = /^-(.+)-(?:sum|average|min|max|count)$/s;
 
+/** What a component does with the keys that begin with its own. */
+interface Kind {
+  /** All of them are its own, such as those of chosen items. */
+  isField: boolean;
+  /** They are those of other components, in rows. */
+  isRepeated: boolean;
+  hasTotals: boolean;
+}
+
 /** Tells what on a template's pages the values of its documents belong to. Plain keys are those without row indices. */
 export class PageFields {
-  readonly #components: ReadonlyMap<string, PageComponent>;
+  readonly #kinds: ReadonlyMap<string, Kind>;
   /** What formulas, texts and other places read. */
   readonly #read: ReadonlySet<string>;
 
   private constructor(template: Design) {
-    this.#components = new Map(
+    // The pages can be too long to be held in memory.
+    this.#kinds = new Map(
       walkPages(template.pages ?? [], (component, _path, _names, key) =>
-        key ? ([key, component] as const) : undefined,
+        key ? ([key, kindOf(component)] as const) : undefined,
       ),
     );
     this.#read = new Set(keysRead(template));
@@ -41,13 +51,13 @@ export class PageFields {
    * a table's total belongs to its column.
    */
   fieldFor(plainKey: string): string {
-    if (this.#components.has(plainKey)) return plainKey;
-    const owner = fieldOf(plainKey, this.#components, ["-", "."]);
-    const component = this.#components.get(owner);
+    if (this.#kinds.has(plainKey)) return plainKey;
+    const owner = fieldOf(plainKey, this.#kinds, ["-", "."]);
+    const kind = this.#kinds.get(owner);
     const rest = plainKey.slice(owner.length);
-    if (component && isField(component) && rest.startsWith(".")) return owner;
+    if (kind?.isField && rest.startsWith(".")) return owner;
     const [, column] = TOTAL.exec(rest) ?? [];
-    return component?.xtype === "table" && column ? `${owner}.${column}` : plainKey;
+    return kind?.hasTotals && column ? `${owner}.${column}` : plainKey;
   }
 
   /** The field outside of all rows that a key such as "colours.0._" belongs to; any other key itself. */
@@ -64,9 +74,9 @@ export class PageFields {
   isLeftOver(plainKey: string, named: ReadonlyMap<string, unknown>): boolean {
     const key = this.fieldFor(plainKey);
     if (!key.includes(".") || this.#read.has(plainKey) || isIn(this.#read, key)) return false;
-    const owner = fieldOf(key, this.#components, ["-", "."]);
-    const component = this.#components.get(owner);
-    if (!component || (isRepeated(component) && key[owner.length] === ".")) return true;
+    const owner = fieldOf(key, this.#kinds, ["-", "."]);
+    const kind = this.#kinds.get(owner);
+    if (!kind || (kind.isRepeated && key[owner.length] === ".")) return true;
     const field = fieldOf(key, named);
     return named.has(field) && field.length > owner.length;
   }
@@ -78,10 +88,7 @@ export class PageFields {
 
   /** The paths of the rows around a value that a device can move, from the outside in: "rooms.3.", "rooms.3.walls.0." */
   rowsAround(key: string): string[] {
-    return rowsAround(key).filter((row) => {
-      const component = this.#components.get(partOf(row));
-      return component !== undefined && isRepeated(component);
-    });
+    return rowsAround(key).filter((row) => this.#kinds.get(partOf(row))?.isRepeated);
   }
 }
 
@@ -117,13 +124,7 @@ export function keysRead(template: Design): string[] {
   ];
 }
 
-/** Whether a component keeps all that lies below its key to itself. */
-function isField({ xtype }: PageComponent): boolean {
-  return controlType(xtype).isFormField === true;
-}
-
-/** Whether the fields below a component have rows of their own. */
-function isRepeated(component: PageComponent): boolean {
-  const { isMeasurementTable } = controlType(component.xtype);
-  return !component.shallow && !isMeasurementTable && !isField(component);
+function kindOf({ xtype, shallow }: PageComponent): Kind {
+  const { isFormField: isField = false, isMeasurementTable } = controlType(xtype);
+  return { isField, isRepeated: !isField && !isMeasurementTable && !shallow, hasTotals: xtype === "table" };
 }

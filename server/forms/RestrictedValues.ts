@@ -213,16 +213,17 @@ function levelsOf(template: Template, restriction: AccessRestriction): Map<strin
 /** Opens the values that a device can't do without. */
 function withNeededOpen(
   shownLevels: ReadonlyMap<string, number>,
-  { keyMap, conditionalStyles = [], repeaters = [], ...template }: Template,
+  template: Template,
   fields: PageFields,
 ): Map<string, number> {
+  const { keyMap, conditionalStyles = [], repeaters = [] } = template;
   const levels = new Map(shownLevels);
   const needed = [
     // What a table stores beside its rows, such as sums, follows from them.
     ...keyMap
       .filter(({ key }) => fields.holderOf(key) === key)
       .map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf(".")))),
-    ...keysRead({ ...template, conditionalStyles, repeaters }),
+    ...keysRead(template),
     ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
       Object.keys(config).length ? fields : [],
     ),

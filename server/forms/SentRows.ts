@@ -1,8 +1,9 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { marksFor, readMarks } from "../../src/base/entries/rowMarks.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
-import { type PageFields, partOf, rowsAround } from "./PageFields.ts";
+import { PageFields, partOf, rowsAround } from "./PageFields.ts";
 
 type Values = Pick<FormContent, "data" | "files">;
 
@@ -36,7 +37,7 @@ export class SentRows {
   readonly #known: ReadonlySet<string>;
 
   constructor(
-    readonly fields: PageFields,
+    readonly template: Partial<Template>,
     sent: readonly DataEntry[],
     versionAt: (version: string) => Values | undefined,
   ) {
@@ -51,13 +52,13 @@ export class SentRows {
 
   /** Whether it is known where a stored value belongs now: its row has a mark, or can't be moved. */
   follows(key: string): boolean {
-    return this.#rowOf(key) !== undefined || this.fields.rowsAround(key).length === 0;
+    return this.#rowOf(key) !== undefined || this.#fields.rowsAround(key).length === 0;
   }
 
   /** Whether a value is the device's, whatever is stored: its row is new, or the device got all of the row. */
   isOwn(key: string): boolean {
     const row = this.#rowOf(key);
-    return row === undefined ? this.fields.isInRows(key) : !this.#known.has(row);
+    return row === undefined ? this.#fields.isInRows(key) : !this.#known.has(row);
   }
 
   /** The key that a stored value has now; nothing when its row is gone. */
@@ -90,6 +91,11 @@ export class SentRows {
         }),
       ],
     };
+  }
+
+  /** Most documents do without. */
+  get #fields(): PageFields {
+    return PageFields.of(this.template);
   }
 
   /** The innermost row around a key of those that got marks, or would have if they weren't new. */

@@ -17,7 +17,6 @@ import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { rowsIn } from "./joinEdits.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
-import { PageFields } from "./PageFields.ts";
 import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
@@ -218,11 +217,8 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
-  const rows = new SentRows(
-    PageFields.of(access.store.templates.get(templateId) ?? {}),
-    sent.data ?? [],
-    (timestamp) => versionAt(access, form, timestamp),
-  );
+  const template = access.store.templates.get(templateId) ?? {};
+  const rows = new SentRows(template, sent.data ?? [], (timestamp) => versionAt(access, form, timestamp));
   const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
   const withheld = [...hidden.filter((key) => rows.follows(key)), ...(form.withheld?.[userId] ?? [])];
   const whole = access.restrictionOf(form).protect(content, form.content, rows, withheld);
