@@ -4,15 +4,12 @@ import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { fieldOf, isIn } from "./fieldOf.ts";
+import { partOf, rowsAround } from "./rowsAround.ts";
 
 type Design = Partial<Template>;
 
 const known = new WeakMap<Design, PageFields>();
 
-/** No template has so many parts in one another. Users choose the keys that they send. */
-const MOST_LEVELS = 10;
-
-const ROW = /\.\d+\./g;
 const TOTAL = /^-(.+)-(?:sum|average|min|max|count)$/s;
 
 /** What a component does with the keys that begin with its own. */
@@ -81,28 +78,10 @@ export class PageFields {
     return named.has(field) && field.length > owner.length;
   }
 
-  /** Whether a stored value belongs to a row, and not to a field outside of all. */
-  isInRows(key: string): boolean {
-    return this.holderOf(key) === key && rowsAround(key).length > 0;
+  /** Whether a value lies in a row that a device can move. */
+  isMovable(key: string): boolean {
+    return rowsAround(key).some((row) => this.#kinds.get(partOf(row))?.isRepeated);
   }
-
-  /** The paths of the rows around a value that a device can move, from the outside in: "rooms.3.", "rooms.3.walls.0." */
-  rowsAround(key: string): string[] {
-    return rowsAround(key).filter((row) => this.#kinds.get(partOf(row))?.isRepeated);
-  }
-}
-
-/** The paths of the rows that a data key names, from the outside in. */
-export function rowsAround(key: string): string[] {
-  const rows: string[] = [];
-  for (const row of key.matchAll(ROW))
-    if (rows.push(key.slice(0, row.index + row[0].length)) === MOST_LEVELS) break;
-  return rows;
-}
-
-/** The repeated part of a row's path: "rooms.walls" of "rooms.3.walls.0." */
-export function partOf(row: string): string {
-  return removeKeyIndices(row).slice(0, -1);
 }
 
 /** The data keys that a template reads to work something out or to show it elsewhere. */

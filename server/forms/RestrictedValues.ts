@@ -14,7 +14,7 @@ import type { Attachment, FormContent, LocationMarker } from "./Form.ts";
 import { fieldOf } from "./fieldOf.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { keysRead, PageFields } from "./PageFields.ts";
-import { marksIn, type SentRows } from "./SentRows.ts";
+import { isInRow, marksIn, type SentRows } from "./SentRows.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
@@ -117,29 +117,26 @@ export class RestrictedValues {
     const isHidden = (key: string) => this.isHidden(key);
     const shown = mix(content, nothing, isHidden);
     const isWhole = shown.data.length === content.data.length && shown.files.length === content.files.length;
-    const marks = version && !isWhole ? marksIn(content, isHidden, this.fields, version) : [];
+    const marks = version && !isWhole ? marksIn(content, isHidden, version) : [];
     return marks.length ? { ...shown, data: [...shown.data, ...marks] } : shown;
   }
 
-  /**
-   * What was sent, with the stored values of all that is hidden or locked, or that its sender was never given.
-   * @param withheld the keys of the latter, as they are stored
-   */
-  protect(sent: FormContent, stored: FormContent, rows: SentRows, withheld: string[] = []): FormContent {
-    if (this.levels.size === 0 && withheld.length === 0) return sent;
-    const missing = new Set(withheld.flatMap((key) => rows.moved(key) ?? []));
+  /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
+  protect(sent: FormContent, stored: FormContent, rows: SentRows, withheld: string[]): FormContent {
+    if (this.levels.size === 0 && withheld.length === 0 && rows.areWhole) return sent;
+    const missing = new Set(withheld);
     for (const { k } of sent.data) missing.delete(k);
     for (const { key } of sent.files) missing.delete(key);
     const isClosed = (key: string) => missing.has(key) || this.#levelOf(key) !== OPEN;
-    const isTaken = (key: string) => isClosed(key) && (missing.has(key) || !rows.isOwn(key));
     // No device moves places with their rows.
     const { locationMarkers } = mix({ ...sent, ...nothing }, { ...stored, ...nothing }, isClosed);
+    const isTaken = (key: string) => (isInRow(key) ? rows.isWithheld(key) : isClosed(key));
     return { ...mix(sent, rows.arrange(stored), isTaken), locationMarkers };
   }
 
-  /** Whether a device can move the row that a value lies in. */
+  /** Whether a value lies in a row that a device can move. */
   isMovable(key: string): boolean {
-    return this.fields.rowsAround(key).length > 0;
+    return this.fields.isMovable(key);
   }
 
   #levelOf(key: string): number {

@@ -1,9 +1,8 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { marksFor, readMarks } from "../../src/base/entries/rowMarks.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
-import { PageFields, partOf, rowsAround } from "./PageFields.ts";
+import { partOf, rowsAround } from "./rowsAround.ts";
 
 type Values = Pick<FormContent, "data" | "files">;
 
@@ -14,92 +13,78 @@ type Values = Pick<FormContent, "data" | "files">;
 export function marksIn(
   { data, files }: Values,
   isHidden: (key: string) => boolean,
-  fields: PageFields,
   version: string,
 ): DataEntry[] {
   const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
-  const innermost = keys.filter(isHidden).flatMap((key) => fields.rowsAround(key).slice(-1));
-  const parts = new Set(innermost.map(partOf));
-  if (!parts.size) return [];
+  const withheld = keys.filter((key) => isHidden(key) && isInRow(key));
+  if (!withheld.length) return [];
+  const parts = new Set(withheld.flatMap((key) => rowsAround(key).slice(-1).map(partOf)));
   const rows = new Set(keys.flatMap(rowsAround).filter((row) => parts.has(partOf(row))));
-  return marksFor({ version, parts: [...parts] }, rows);
+  const plainKeys = new Set(withheld.map(removeKeyIndices));
+  return marksFor({ version, parts: [...parts], keys: [...plainKeys] }, rows);
 }
 
-/** Tells by the marks in a document from a device where its rows have stood. */
+/** Whether a value lies in a row, which can have moved on a device. */
+export function isInRow(key: string): boolean {
+  return rowsAround(key).length > 0;
+}
+
+/** Finds the values that a device didn't get in the rows that it has sent. All others in rows are the device's. */
 export class SentRows {
-  /** The version that the device got; nothing where it got no marks. */
+  /** The version that the device got; nothing where nothing was kept back. */
   readonly #before: Values | undefined;
-  /** The repeated parts whose rows got marks. */
   readonly #parts: ReadonlySet<string>;
+  readonly #withheld: ReadonlySet<string>;
   /** Where the rows stand now, by where they stood. */
   readonly #places: ReadonlyMap<string, string>;
   /** The rows that aren't new. */
   readonly #known: ReadonlySet<string>;
 
-  constructor(
-    readonly template: Partial<Template>,
-    sent: readonly DataEntry[],
-    versionAt: (version: string) => Values | undefined,
-  ) {
-    const marks = readMarks(sent);
-    this.#before = marks && versionAt(marks.version);
-    this.#parts = new Set(this.#before && marks?.parts);
-    this.#places = new Map(
-      marks?.rows.filter(([from, to]) => removeKeyIndices(from) === removeKeyIndices(to)),
-    );
+  constructor(sent: readonly DataEntry[], versionAt: (version: string) => Values | undefined) {
+    const { version, parts, keys, rows = [] } = readMarks(sent) ?? {};
+    this.#before = version === undefined ? undefined : versionAt(version);
+    this.#parts = new Set(parts);
+    this.#withheld = new Set(keys);
+    this.#places = new Map(rows.filter(([from, to]) => removeKeyIndices(from) === removeKeyIndices(to)));
     this.#known = new Set(this.#places.values());
   }
 
-  /** Whether it is known where a stored value belongs now: its row has a mark, or can't be moved. */
-  follows(key: string): boolean {
-    return this.#rowOf(key) !== undefined || this.#fields.rowsAround(key).length === 0;
+  /** Whether the device got all that lies in rows. */
+  get areWhole(): boolean {
+    return !this.#before;
   }
 
-  /** Whether a value is the device's, whatever is stored: its row is new, or the device got all of the row. */
-  isOwn(key: string): boolean {
-    const row = this.#rowOf(key);
-    return row === undefined ? this.#fields.isInRows(key) : !this.#known.has(row);
+  /** Whether a value in a row was kept back from the device. New rows have none. */
+  isWithheld(key: string): boolean {
+    if (!this.#before || !this.#withheld.has(removeKeyIndices(key))) return false;
+    return this.#known.has(this.#rowOf(key) ?? "");
   }
 
-  /** The key that a stored value has now; nothing when its row is gone. */
-  moved(key: string): string | undefined {
-    const row = this.#rowOf(key);
-    if (row === undefined) return key;
-    const place = this.#places.get(row);
-    return place && place + key.slice(row.length);
-  }
-
-  /** What is stored, with the rows that have marks where they stand now. */
+  /** What is stored, with the values that were kept back where their rows stand now. Those in other rows are left out. */
   arrange(stored: FormContent): FormContent {
-    if (!this.#before) return stored;
-    const isMarked = (key: string) => this.#rowOf(key) !== undefined;
-    const { data, files } = this.#before;
+    const { data, files } = this.#before ?? { data: [], files: [] };
     return {
       ...stored,
       data: [
-        ...stored.data.filter(({ k }) => !isMarked(k)),
-        ...data.flatMap((entry) => {
-          const k = isMarked(entry.k) && this.moved(entry.k);
-          return k ? { ...entry, k } : [];
-        }),
+        ...stored.data.filter(({ k }) => !isInRow(k)),
+        ...data.flatMap((entry) => this.#moved(entry.k).map((k) => ({ ...entry, k }))),
       ],
       files: [
-        ...stored.files.filter(({ key }) => !isMarked(key)),
-        ...files.flatMap((file) => {
-          const key = isMarked(file.key) && this.moved(file.key);
-          return key ? { ...file, key } : [];
-        }),
+        ...stored.files.filter(({ key }) => !isInRow(key)),
+        ...files.flatMap((file) => this.#moved(file.key).map((key) => ({ ...file, key }))),
       ],
     };
   }
 
-  /** Most documents do without. */
-  get #fields(): PageFields {
-    return PageFields.of(this.template);
+  /** The key that a value has now which was kept back; none when its row is gone. */
+  #moved(key: string): string[] {
+    const row = this.#withheld.has(removeKeyIndices(key)) ? this.#rowOf(key) : undefined;
+    const place = row && this.#places.get(row);
+    return place ? [place + key.slice(row.length)] : [];
   }
 
-  /** The innermost row around a key of those that got marks, or would have if they weren't new. */
+  /** The innermost row around a key that has a mark, or would have if it weren't new. */
   #rowOf(key: string): string | undefined {
-    return this.#parts.size ? rowsAround(key).findLast((row) => this.#parts.has(partOf(row))) : undefined;
+    return rowsAround(key).findLast((row) => this.#parts.has(partOf(row)));
   }
 }

@@ -217,10 +217,9 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
-  const template = access.store.templates.get(templateId) ?? {};
-  const rows = new SentRows(template, sent.data ?? [], (timestamp) => versionAt(access, form, timestamp));
+  const rows = new SentRows(sent.data ?? [], (timestamp) => versionAt(access, form, timestamp));
   const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
-  const withheld = [...hidden.filter((key) => rows.follows(key)), ...(form.withheld?.[userId] ?? [])];
+  const withheld = [...hidden, ...(form.withheld?.[userId] ?? [])];
   const whole = access.restrictionOf(form).protect(content, form.content, rows, withheld);
   tellOfClosed(access, form, content, whole);
   return whole;

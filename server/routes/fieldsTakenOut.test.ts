@@ -131,7 +131,6 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
       content.files.push({ key: `rows.${row}.photo`, fileId: `rows.${row}.!` });
     }
     const path = `form/${(await admin.post("form/", { templateId, ...content })).json.formId}`;
-    await become([page("_p", panel("rows", field("name"), field("note"), partsWith("name")))]);
 
     const devices = ["phone", "laptop", "office"].map((name) => ({
       name,
@@ -140,14 +139,17 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
     }));
     const log: string[] = [];
     let sent = 0;
+    const changedAt = seed % 2 ? 0 : 8; // some devices have got all of the document by then
     for (let step = 0; step < 25; step++) {
+      if (step === changedAt)
+        await become([page("_p", panel("rows", field("name"), field("note"), partsWith("name")))]);
       const device = devices[random(3)];
       const { client, name } = device;
       if (!device.copy) {
         await admin.delete(`${path}/lock`);
         const { status, json, text } = await client.get(`${path}?applyLock=true&device=${name}`);
         expect(status).toBe(200);
-        if (client === inspector) expect(text).not.toContain("!");
+        if (client === inspector && step >= changedAt) expect(text).not.toContain("!");
         device.copy = { ...json, id: `${seed}-${step}` };
         log.push(`${name} takes ${json.lastChange}`);
       }

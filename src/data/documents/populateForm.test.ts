@@ -66,7 +66,7 @@ test("values go where the relation sends them, in their rows, and count as edite
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
         { k: "t.0.b", v: "not copied" },
-        ...marksFor({ version: "", parts: ["t"] }, ["t.0."]),
+        ...marksFor({ version: "", parts: ["t"], keys: [] }, ["t.0."]),
         ...derived.map((k) => ({ k, v: 1 })),
       ],
     },
