@@ -122,10 +122,14 @@ test("a list that others have changed goes up with both changes, once the user h
 
   await expect(ListService.upload(red, async () => undefined)).rejects.toBeUndefined();
   expect([red.dirty, red.lastChange, red.items.length]).toEqual([true, "1", 1]);
-  const choose = vi.fn(async () => "mine" as const);
+  const choose = vi.fn(async () => {
+    const again = stored.lastChange === "2"; // a third one, while the user thinks
+    if (again) stored = { ...stored, lastChange: "2a", items: [...stored.items, item("w", "White")] };
+    return "mine" as const;
+  });
   await ListService.upload(red, choose);
-  expect(choose).toHaveBeenCalledWith([{ mine: "Crimson", theirs: "Scarlet" }]);
-  expect(stored).toMatchObject({ name: "Colors", items: [{ t: "Crimson" }, { t: "Green" }] });
+  expect(choose.mock.calls).toEqual([[[{ mine: "Crimson", theirs: "Scarlet" }]]]);
+  expect(stored).toMatchObject({ name: "Colors", items: [{ t: "Crimson" }, { t: "Green" }, { t: "White" }] });
   expect(red.getData()).toMatchObject({ ...stored, dirty: false, changedFrom: undefined });
 });
 

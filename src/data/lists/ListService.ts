@@ -69,7 +69,8 @@ export const ListService = {
     } catch (error) {
       const isOutdated = error instanceof RequestError && error.status === 409;
       if (!isOutdated || !(await joinChanges(list, choose))) throw error;
-      await send(list);
+      // Somebody may have changed it again while the user was asked.
+      await ListService.upload(list, choose);
     }
   },
 
@@ -123,6 +124,8 @@ async function joinChanges(list: List, choose: Choose): Promise<boolean> {
   if (!listId || !changedFrom) return false;
   const [answer] = await fetchLists({ timestamps: { [listId]: NEVER }, limit: true });
   if (!answer) return false;
+  const { lastChange } = valuesOf(answer);
+  if (lastChange === list.lastChange) return false;
   const theirs = contentOf(loaded(List, answer));
   const join = (preferred: keyof Contested) => {
     const mine = contentOf(list);
@@ -136,7 +139,6 @@ async function joinChanges(list: List, choose: Choose): Promise<boolean> {
   }
   if (!joined) return false;
   const { content } = joined;
-  const { lastChange } = valuesOf(answer);
   list.setByName({ ...content, lastChange, changedFrom: changesBetween(theirs, content) });
   return true;
 }

@@ -50,7 +50,8 @@ test.each([
   ["A B", "A=1 B", "A=2 B C", "A=1 B C", "A=2 B C", [["1", "2"]]],
   ["A(B) C", "C", "A(B X) C", "C", "A(B X) C", [["removed", "A"]]],
   ["A(B) C", "A(B=1) C", "C", "A(B=1) C", "C", [["A", "removed"]]],
-  ["A B C", "A(C) B", "A B(C)", "A(C) B", "A B(C)", [["C", "C"]]],
+  ["A B C", "A(C) B", "A B(C)", "A(C) B", "A B(C)", [["A / C", "B / C"]]],
+  ["A B C", "X(A B) C", "A C", "X(A B) C", "X(A) C", [["B", "removed"]]],
   ["A B", "A(B)", "B(A)", "A(B)", "A(B)", []],
 ])("from %s to %s and %s, the later one chooses", (before, mine, theirs, ifMine, ifTheirs, contested) => {
   const results = (["mine", "theirs"] as const).map((preferred) => join(before, mine, theirs, preferred));

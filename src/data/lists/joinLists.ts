@@ -61,16 +61,30 @@ function joinItems(
   choose: Choose,
   contested: Map<string, Contested>,
 ): StoredItem[] {
-  const note = (id: string) =>
-    contested.set(id, { mine: textOf(mine.get(id)?.item), theirs: textOf(theirs.get(id)?.item) });
+  const note = (id: string) => {
+    const [short, long] = [textOf, longTextOf].map((text) => ({
+      mine: text(id, mine),
+      theirs: text(id, theirs),
+    }));
+    contested.set(id, short.mine === short.theirs ? long : short);
+  };
 
-  /** What only one of both has was added there, or was removed by the other, with all that lies below it. */
+  const decided = new Map<string, boolean>();
+  /** What only one of both has was added there, or was removed by the other, with all that has always been below it. */
   const stays = (id: string, own: Places, other: Places): boolean => {
-    const top = topMissing(id, own, other);
-    const old = before.get(top);
+    const isKept = decided.get(id) ?? decide(id, own, other);
+    decided.set(id, isKept);
+    return isKept;
+  };
+  const decide = (id: string, own: Places, other: Places): boolean => {
+    const place = own.get(id) as Place;
+    const { parentId } = place;
+    const old = before.get(id);
+    if (parentId && !other.has(parentId) && (!old || old.parentId === parentId))
+      return stays(parentId, own, other);
     if (!old) return true;
-    if (isAlike(old, own.get(top))) return false;
-    note(top);
+    if (isAlike(old, place)) return false;
+    note(id);
     return choose(mine, theirs) === own;
   };
 
@@ -97,12 +111,6 @@ function joinItems(
     return [...order].map((id) => ({ ...(joined.get(id) as Place).item, id, items: itemsOf(id) }));
   };
   return itemsOf("");
-}
-
-/** The highest item above one, or itself, that another tree lacks with all between them. */
-function topMissing(id: string, own: Places, other: Places): string {
-  const above = own.get(id)?.parentId;
-  return above && !other.has(above) ? topMissing(above, own, other) : id;
 }
 
 /** Nobody's item gets lost below one that is gone, or because two people have put two items below each other. */
@@ -167,8 +175,16 @@ function withoutItems({ items, ...item }: StoredItem): StoredItem {
 }
 
 /** As the list's history names an item. */
-function textOf(item: StoredItem | undefined): string {
+function textOf(id: string, places: Places): string {
+  const item = places.get(id)?.item;
   return item ? [item.t, item.v, item.f].filter(Boolean).join(", ") : REMOVED;
+}
+
+/** With the item around it, its translations and its custom values. */
+function longTextOf(id: string, places: Places): string {
+  const { parentId = "", item } = places.get(id) ?? {};
+  const around = parentId && `${textOf(parentId, places)} / `;
+  return around + [textOf(id, places), ...Object.values({ ...item?.tr, ...item?.cf })].join(", ");
 }
 
 /** Editors write empty members that others leave out. */
