@@ -96,3 +96,27 @@ test("where both have taken a photo, the editor's stands, in a field and in a ro
     );
   }
 });
+
+test("who has chosen a renamed item anew keeps its new name when a colleague submits something else", () => {
+  const ends = ["grade", "grade-display", "rows.town", "rows.town-display", "says", "note"];
+  const calculations = [{ display: "{says}", formula: "{grade-display}" }];
+  const renamed = { keyMap: ends.map((key) => ({ key, name: key })), calculations } as unknown as Template;
+  const filled = (grade: string, town: string, note: string) => {
+    const values = { grade: "h", "grade-display": grade, "rows.0.town": "b", "rows.0.town-display": town };
+    const data = Object.entries({ ...values, says: grade, note }).map(([k, v]) => ({ k, v }));
+    return { data, files: [], tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const join = (own: FormContent, content: FormContent) => {
+    const { data } = joinEdits(
+      own,
+      filled("Heavy", "Pest", "1"),
+      { content, attachments: [] },
+      renamed,
+    ).content;
+    return Object.fromEntries(data.map(({ k, v }) => [k, v]));
+  };
+  const both = Object.fromEntries(filled("Sturdy", "Budapest", "2").data.map(({ k, v }) => [k, v]));
+  expect(join(filled("Heavy", "Pest", "2"), filled("Sturdy", "Budapest", "1"))).toEqual(both);
+  expect(join(filled("Sturdy", "Budapest", "1"), filled("Heavy", "Pest", "2"))).toEqual(both);
+  expect(join(filled("Sturdy", "Pest", "2"), filled("Heavy", "Budapest", "1"))).toEqual(both);
+});

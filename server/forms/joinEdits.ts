@@ -1,5 +1,5 @@
 import { fieldName } from "../../src/base/templates/fieldName.ts";
-import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
@@ -65,7 +65,10 @@ export function joinEdits(
   const contested = changes.flatMap((each) => each.contested);
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
 
-  const taken = changes.flatMap((each) => each.taken);
+  const renamed = changedBeside([own, before, present], endOf).filter(
+    (key) => mine.get(key) === old.get(key) && theirs.get(key) === old.get(key),
+  );
+  const taken = [...changes.flatMap((each) => each.taken), ...renamed];
   const isTaken = new Set(taken);
   for (const key of fields) if (isDerived(key) && mine.get(key) === old.get(key)) isTaken.add(key);
   const mixed = mix(withMembers(own, before, present), present, (key) => isTaken.has(ownerOf(key, endOf)));
@@ -77,6 +80,18 @@ export function joinEdits(
       template,
     ),
   };
+}
+
+/**
+ * The fields beside whose values only others have stored something else: whoever chooses an item again gets the name that its
+ * list gives it now.
+ */
+function changedBeside(states: readonly FormContent[], endOf: DetailEnds): string[] {
+  const [mine, old, theirs] = states.map(
+    ({ data }) => new Map(data.filter(({ k }) => k.includes("-") && endOf(k)).map(({ k, v }) => [k, v])),
+  );
+  const changed = [...theirs].filter(([key, v]) => v !== old.get(key) && mine.get(key) === old.get(key));
+  return changed.map(([key]) => ownerOf(key, endOf));
 }
 
 interface Changes {
