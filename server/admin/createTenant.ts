@@ -132,7 +132,8 @@ async function createTenant(
 ): Promise<Tenant> {
   const { store } = server;
   const id = datedIdForNew(request, store.tenants);
-  const earlier = sent.existingTenantId ? undefined : store.tenants.get(id);
+  // Whoever has invited a new company by mistake can correct that to one that exists, even to this very one.
+  const earlier = id === sent.existingTenantId ? undefined : store.tenants.get(id);
   if (earlier && isSameData(withoutLocalFlags(sent), loadedBy(sent))) return earlier;
   const invited = earlier ? takeBack(store, earlier, origin?.tenantId) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);

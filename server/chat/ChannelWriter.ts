@@ -37,19 +37,24 @@ export class ChannelWriter {
     draft: Draft,
     invited: readonly UserIdentity[],
     roleIds: readonly string[] = [],
-    channelId = newId(),
+    { channelId = newId(), isCorrected = false } = {},
   ): Channel {
     for (const member of invited) this.#mustInvite(member);
     const roles = [...new Set(roleIds)].map((roleId) => this.#invitedRole(roleId));
     const channel = this.#draft(draft, invited, { roles });
     if (channel.members.length + roles.length < 2) throw new Refusal(400, "Choose somebody to write to.");
     const { channels } = this.access.store;
-    const twins = channels.by("signature", signatureOf(channel)).filter((other) => this.access.hears(other));
-    if (twins.length) return twins.sort(byActivity)[0];
     const earlier = channels.get(channelId);
-    if (earlier?.latestMessageId) return this.#create(channel);
-    if (earlier) this.#tellThoseLeftOut(earlier, channel);
-    return this.#create({ ...channel, channelId });
+    // An attempt that was held up on the line must not undo the correction that overtook it.
+    if (earlier && !isCorrected && earlier.type === draft.type) return earlier;
+    const unwritten = earlier?.latestMessageId ? undefined : earlier;
+    const [twin] = channels
+      .by("signature", signatureOf(channel))
+      .filter((other) => other.channelId !== unwritten?.channelId && this.access.hears(other))
+      .sort(byActivity);
+    if (unwritten) this.#tellThoseLeftOut(unwritten, twin ? undefined : channel);
+    if (unwritten && twin) channels.remove(channelId);
+    return twin ?? this.#create(earlier && !unwritten ? channel : { ...channel, channelId });
   }
 
   /**
@@ -163,7 +168,7 @@ export class ChannelWriter {
   }
 
   /** Its founder has chosen other people before the answer came, and before anybody has written in it. */
-  #tellThoseLeftOut(earlier: Channel, channel: Channel): void {
+  #tellThoseLeftOut(earlier: Channel, channel: Channel = { ...earlier, members: [], roles: [] }): void {
     const { channelId } = earlier;
     for (const member of earlier.members)
       if (!isNamedMember(channel, member))

@@ -13,6 +13,7 @@ interface SentMessage {
   body: string;
   /** The author's copy comes again when its answer was lost, and its text may have been changed. */
   copyId?: string;
+  sentAt?: number;
   replyToMessageId?: string;
 }
 
@@ -28,14 +29,16 @@ export class MessageWriter {
     readonly present: () => number = clock.now,
   ) {}
 
-  send(channel: Channel, { body, copyId, replyToMessageId }: SentMessage): Message {
+  send(channel: Channel, { body, copyId, sentAt = 0, replyToMessageId }: SentMessage): Message {
     const { store, caller } = this.access;
     const { channelId } = channel;
     this.access.mustReply(channel);
     if (replyToMessageId) this.get(channel, replyToMessageId);
     const earlier = copyId && store.messages.last("copy", copyKey(caller, copyId));
-    if (earlier && earlier.body === body) return earlier;
-    if (earlier && this.#isUnseen(channel, earlier)) return this.#correct(channel, earlier, body);
+    // An attempt that was held up on the line must not undo the one that overtook it.
+    if (earlier && sentAt < (earlier.sentAt ?? 0)) return earlier;
+    if (earlier && earlier.body === body) return store.messages.change(earlier, { sentAt });
+    if (earlier && this.#isUnseen(channel, earlier)) return this.#correct(channel, earlier, { body, sentAt });
 
     // Clients order messages by their times, so no two of a channel have the same.
     const createdAt = laterThan(channel.lastActivity, this.present());
@@ -49,6 +52,7 @@ export class MessageWriter {
       attachments: [],
       createdAt,
       copyId,
+      sentAt,
     });
     const hadReadAll = this.#hasReadAll(channel, caller);
     store.channels.change(channel, { latestMessageId: message.messageId, lastActivity: createdAt });
@@ -66,9 +70,10 @@ export class MessageWriter {
     return channel.latestMessageId === messageId && markers.every((marker) => marker.markerId === own);
   }
 
-  #correct(channel: Channel, message: Message, body: string): Message {
+  #correct(channel: Channel, message: Message, changes: Pick<Message, "body" | "sentAt">): Message {
     const { store } = this.access;
-    const corrected = store.messages.change(message, { body });
+    const { body } = changes;
+    const corrected = store.messages.change(message, changes);
     for (const news of store.notifications.by("message", message.messageId))
       store.notifications.change(news, {
         text: news.text.slice(0, -previewOf(message.body).length) + previewOf(body),

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { withChanges } from "../../src/base/values/applyChange.ts";
 import type { RoomMember } from "../../src/platform/hub/hubProtocol.ts";
 import { HubTestClient } from "../testing/HubTestClient.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
@@ -291,15 +292,15 @@ test("whoever loses the right to call in the middle of it gets no signal, and me
 });
 
 test("a channel that is corrected after a lost answer is one, with the people chosen last", async () => {
+  const channel = (title: string, ...people: Person[]) => ({
+    title,
+    members: people.map(({ tenantId, userId }) => ({ tenantId, memberId: userId })),
+  });
+  const first = channel("Pirces", clara);
   const create = async (title: string, ...people: Person[]) => {
-    const members = people.map(({ tenantId, userId }) => ({ tenantId, memberId: userId }));
-    const { json } = await ingrid.send(
-      "POST",
-      "chat/channels/public",
-      { title, members },
-      { "idempotency-key": "n" },
-    );
-    return json.channel.channelId;
+    const body = withChanges(first, channel(title, ...people));
+    const answer = await ingrid.send("POST", "chat/channels/public", body, { "idempotency-key": "n" });
+    return answer.json.channel.channelId;
   };
   const [ofMinh, ofClara] = await Promise.all([minh, clara].map(listen));
   const channelId = await create("Pirces", clara);
@@ -308,9 +309,23 @@ test("a channel that is corrected after a lost answer is one, with the people ch
     ["ReceiveChannelCreated", "ReceiveMemberRemoved"],
     ["ReceiveChannelCreated"],
   ]);
+  expect(await create("Pirces", clara)).toBe(channelId); // held up on the line
   expect((await minh.get(`chat/channels/${channelId}`)).json.channel.title).toBe("Prices");
   await minh.post(`chat/channels/${channelId}/messages`, { body: "4.50" });
-  expect(await create("Prizes", clara)).not.toBe(channelId);
+  const other = await create("Prizes", clara);
+  expect(other).not.toBe(channelId);
+});
+
+test("a channel that is corrected into one that is there already leaves no other behind", async () => {
+  const members = [minh, clara].map(({ tenantId, userId }) => [{ tenantId, memberId: userId }]);
+  const create = async (body: object) =>
+    (await ingrid.send("POST", "chat/channels/private", body, { "idempotency-key": "t" })).json.channel
+      .channelId;
+  const withMinh = (await invite(ingrid, minh)).json.channel.channelId;
+  const first = { members: [...members[1], { tenantId: lan.tenantId, memberId: lan.userId }] };
+  const mistaken = await create(first);
+  expect(await create(withChanges(first, { members: members[0] }))).toBe(withMinh);
+  expect((await clara.get(`chat/channels/${mistaken}`)).status).toBe(404);
 });
 
 test("a text that is changed after a lost answer replaces the first one, unless somebody has seen that", async () => {
@@ -319,8 +334,11 @@ test("a text that is changed after a lost answer replaces the first one, unless 
   const topics = [{ topicId: formId, topicType: "form" }];
   const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
   await minh.post(`${path}/members`, identity(minh));
-  const send = async (body: string, author = ingrid) =>
-    (await author.post(`${path}/messages`, { body, copyId: "2" })).json.message;
+  let sentAt = 1;
+  const send = async (body: string, author = ingrid) => {
+    sentAt += 1;
+    return (await author.post(`${path}/messages`, { body, copyId: "2", sentAt })).json.message;
+  };
   const texts = async () =>
     (await minh.get(`${path}/messages`)).json.messages.map(({ body }: { body: string }) => body);
 
@@ -339,5 +357,7 @@ test("a text that is changed after a lost answer replaces the first one, unless 
   await send("At seven");
   await send("At seven");
   await send("Fine", minh);
+  // The first attempt, held up on the line.
+  await ingrid.post(`${path}/messages`, { body: "At five", copyId: "2", sentAt: 2 });
   expect(await texts()).toEqual(["At six", "At seven", "Fine"]);
 });

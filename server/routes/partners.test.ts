@@ -185,6 +185,14 @@ test("an invitation that is corrected after a lost answer makes one company, unt
     { clientId, name: "Nam" },
   ]);
   expect(mails()).toHaveLength(3);
+  const [{ clientId: existingTenantId, name }] = (await admin.get("partner/list/")).json;
+  const mistaken = { ...factory, name: "Lotos" };
+  const invite = (sent: object) => admin.send("POST", "partner/", sent, { "idempotency-key": "2" });
+  await invite(mistaken);
+  expect((await invite(withChanges(mistaken, { name, existingTenantId }))).json.clientId).toBe(
+    existingTenantId,
+  );
+  expect((await admin.get("partner/list/")).json).toHaveLength(2);
   expect([await setPassword("bihn@nam.example"), await setPassword("an@nam.example")]).toEqual([400, 200]);
   expect((await send(withChanges(first, second))).status).toBe(409);
   expect((await (await goTo(clientId)).get("users/")).json).toMatchObject([{ name: "an" }, { name: "binh" }]);

@@ -37,6 +37,8 @@ export interface ChatMessage {
   createdAt: string;
   /** Names the author's copy, which is one message, however often it is sent. */
   copyId?: string;
+  /** Grows with each attempt to send that copy. */
+  sentAt?: number;
   attachments?: unknown[] | null;
 }
 

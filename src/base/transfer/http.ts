@@ -173,7 +173,8 @@ async function underOneKey<T>(
 ): Promise<T> {
   const under = (key: string) => ({ headers: { ...headers, "Idempotency-Key": key } });
   if (typeof once === "object") return run(under(once.key));
-  const subject = `${url} ${once === true ? JSON.stringify(jsonData) : once}`;
+  // One that is corrected can go to another address: a private channel becomes a public one.
+  const subject = once === true ? `${url} ${JSON.stringify(jsonData)}` : String(once);
   const [{ key, sent } = { key: nanoId(), sent: [] }, ...others] = failedCreations.get(subject) ?? [];
   if (others.length) failedCreations.set(subject, others);
   else failedCreations.delete(subject);

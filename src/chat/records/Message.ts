@@ -1,4 +1,4 @@
-import { date, list, text, value } from "../../base/records/fields";
+import { date, int, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 
 export class Message extends record(
@@ -12,6 +12,8 @@ export class Message extends record(
     createdAt: date(),
     /** Names the author's copy, which is one message, however often it is sent. */
     copyId: text(),
+    /** Grows with each attempt to send it. */
+    sentAt: int(),
     attachments: list(),
   },
   { id: "messageId" },

@@ -106,10 +106,11 @@ export class Conversation extends ViewController<ConversationInputs> {
     const { draft, userChannel } = this;
     const body = draft.body.trim();
     if (!body || this.isTooLong || !this.mayWrite || this.sendingMessage) return;
-    draft.keep(body, draft.copyId ?? crypto.randomUUID()).catch(reportFailure);
+    draft.keepAsSent(body).catch(reportFailure);
     this.sendingMessage = true;
     const { channelId } = userChannel;
-    const message = new Message({ channelId, body, copyId: draft.copyId, createdAt: new Date(clock.now()) });
+    const { copyId, sentAt } = draft;
+    const message = new Message({ channelId, body, copyId, sentAt, createdAt: new Date(clock.now()) });
     await this.chat.messageApi.sendChatMessage(message);
     this.#endSending(Boolean(message.messageId));
   }

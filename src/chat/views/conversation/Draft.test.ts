@@ -4,8 +4,12 @@ import { Draft } from "./Draft";
 const place = { tenantId: "own", userId: "me", channelId: "c" };
 
 test("a draft comes back with what it was sent as, but only for its author, company and channel", async () => {
-  await Draft.of(place).keep("The price is 4,50", "copy");
-  expect([Draft.of(place).body, Draft.of(place).copyId]).toEqual(["The price is 4,50", "copy"]);
+  const draft = Draft.of(place);
+  await draft.keepAsSent("The price is 4,50");
+  const { copyId, sentAt } = draft;
+  await draft.keepAsSent("The price is 4,60");
+  expect(Draft.of(place)).toMatchObject({ body: "The price is 4,60", copyId });
+  expect(Draft.of(place).sentAt).toBeGreaterThan(sentAt);
   const others = Object.keys(place).map((name) => Draft.of({ ...place, [name]: "other" }).body);
   expect(others).toEqual(["", "", ""]);
   await Draft.of(place).forget();

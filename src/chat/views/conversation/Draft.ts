@@ -1,4 +1,5 @@
-import { text } from "../../../base/records/fields";
+import { clock } from "../../../base/dates/clock";
+import { int, text } from "../../../base/records/fields";
 import { LocalStorage } from "../../../base/records/LocalStorage";
 import { record } from "../../../base/records/record";
 import type { Membership } from "../../controllers/chatEvents";
@@ -10,6 +11,8 @@ export class Draft extends record(
     body: text(""),
     /** What it was sent as. The server knows by that whether it has the message already, also when the text has changed. */
     copyId: text(),
+    /** When the latest attempt to send it began, in milliseconds. */
+    sentAt: int(0),
   },
   { id: "draftId" },
 ) {
@@ -22,9 +25,18 @@ export class Draft extends record(
   }
 
   /** A text that was sent in vain is the same message until nothing is left of it. */
-  keep(body: string, copyId = this.copyId): Promise<void> {
-    this.set({ body, copyId: body ? copyId : undefined });
+  keep(body: string): Promise<void> {
+    this.set({ body, copyId: body ? this.copyId : undefined });
     return body ? storage.update(this) : storage.erase(this);
+  }
+
+  /** To be called before each attempt to send it. */
+  keepAsSent(body: string): Promise<void> {
+    this.set({
+      copyId: this.copyId ?? crypto.randomUUID(),
+      sentAt: Math.max(clock.now(), this.sentAt + 1),
+    });
+    return this.keep(body);
   }
 
   /** Another text may have been begun while this one was sent, in the next window or in another tab: that one stays. */
