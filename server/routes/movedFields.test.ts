@@ -171,3 +171,32 @@ test("a relationship follows another template's fields also while somebody desig
   expect(status).toBe(200);
   expect(json.mergeTemplates[0].map).toEqual([{ sourceKey: "r", targetKey: "b" }]);
 });
+
+test("no role covers more documents once a field that it goes by has moved", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await add({ name: "Secrets", ...design(field("_a", "a"), field("_b", "b"), box()) });
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  const role = roles.find(({ name }) => name === "Inspector");
+  const path = `account/role/${role?.roleId}`;
+  const isSeen = async (k: string, v: unknown) => {
+    const { formId } = (await admin.post("form/", { templateId, data: [{ k, v }] })).json;
+    return (await inspector.get(`form/${formId}`)).status === 200;
+  };
+  const upload = async (...items: object[]) => {
+    const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+    await admin.put(`template/${templateId}`, { lastChange, ...design(...items) });
+  };
+  for (const templateIds of [[], [templateId]])
+    for (const condition of [{ k: "a", v: true, negate: true }, { k: "a", v: false }]) {
+      const restrictor = { segments: [{ data: [condition] }] };
+      await admin.put(path, { ...role, templateIds, restrictor });
+      const seen = [await isSeen("a", true), await isSeen("b", true)];
+      await upload(field("_b", "b"), box(field("_a", "a")));
+      seen.push(await isSeen("box.0.a", true), await isSeen("b", true));
+      await upload(field("_b", "a"), field("_a", "b"), box());
+      seen.push(await isSeen("b", true));
+      expect(seen, JSON.stringify([templateIds, condition])).toEqual([false, true, false, true, false]);
+      await upload(field("_a", "a"), field("_b", "b"), box());
+    }
+  await admin.put(path, { ...role, restrictor: null });
+});

@@ -1,13 +1,12 @@
 import { followKey, type MovedKeys, movedKeys, withOtherKeys } from "../../src/base/templates/movedKeys.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
-import { updateCopies } from "../admin/handedOn.ts";
 import { laterThan } from "../store/laterThan.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Condition, Restrictor, Role } from "../store/records.ts";
+import type { Condition } from "../store/records.ts";
+import { followInRoles } from "./followInRoles.ts";
+import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
 import { stayRestricted } from "./stayRestricted.ts";
 import type { MergeRelation, Template } from "./Template.ts";
-
-type Follow = (key: string) => string;
 
 /** Where settings hold data keys: of the template that documents come from, and of the one that they go to. */
 const ofOrigin = ["sourceKey", "operationKey", "primaryKeys", "pluckKey", "filterKey", "defaultDataSetKey"];
@@ -22,6 +21,7 @@ const ofWorkflow = ["userKeys", "toKeys", "ccKeys", "replyToKeys", "startAtKey",
 export function followFields(store: Store, template: Template, before: Template): Template {
   const restricted = stayRestricted(template, before);
   const moved = movedKeys(before.pages ?? [], template.pages ?? []);
+  followInRoles(store, template, before, moved);
   if (!moved) return restricted;
   const follow: Follow = (key) => followKey(moved, key);
   followInTemplates(store, template, moved);
@@ -89,7 +89,7 @@ function withTwins<T extends MergeRelation>(
 }
 
 function followInFilters(store: Store, { templateId }: Template, follow: Follow): void {
-  const { watchlistRules, workflows, savedFilters, roles } = store;
+  const { watchlistRules, workflows, savedFilters } = store;
   const moved = (condition: Condition) => movedCondition(condition, follow);
   const movedGroups = (group: Condition[]) => [group.map(moved)];
 
@@ -103,46 +103,6 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
     const fieldValues = filter.fieldValues?.map((text) => text.replace(/^[^:]+/, follow));
     if (isOnly(filter.template, templateId)) savedFilters.change(filter, { fieldValues });
   }
-  const namesMoved = ({ restrictor }: Role) =>
-    restrictor?.segments?.some(({ data }) => data.some((condition) => moved(condition) !== condition));
-  for (const role of roles.where((each) => isOnly(each.templateIds, templateId) && !each.syncInjectOriginId))
-    if (namesMoved(role)) {
-      const restrictor = withGroups(role.restrictor, (group) => inBothPlaces(group, group.map(moved)));
-      updateCopies(store, roles.change(role, { restrictor }));
-    }
-}
-
-/** What concerns several templates may mean the same key in another one. */
-function isOnly(templateIds: string[] = [], templateId: string): boolean {
-  return templateIds.length === 1 && templateIds[0] === templateId;
-}
-
-/**
- * Older documents have their values where the field was. A role goes on covering them by these, and what it excludes, it
- * excludes in both places.
- */
-function inBothPlaces(before: Condition[], after: Condition[]): Condition[][] {
-  return [before, after].map((group) =>
-    group.flatMap((condition, at) =>
-      condition.negate ? [...new Set([before[at], after[at]])] : [condition],
-    ),
-  );
-}
-
-function withGroups(
-  restrictor: Restrictor | undefined,
-  change: (group: Condition[]) => Condition[][],
-): Restrictor | undefined {
-  const groups = restrictor?.segments?.flatMap(({ data }) => change(data));
-  const different = new Map(groups?.map((data) => [JSON.stringify(data), { data }]));
-  return groups ? { ...restrictor, segments: [...different.values()] } : restrictor;
-}
-
-function movedCondition(condition: Condition, follow: Follow): Condition {
-  const { k, v } = condition;
-  // "{key}" is the value of another field.
-  const value = typeof v === "string" && /^\{.+\}$/.test(v) ? replaceReferences(v, follow) : v;
-  return follow(k) === k && value === v ? condition : { ...condition, k: follow(k), v: value };
 }
 
 /** Columns that documents are read into, or that they are made from. */

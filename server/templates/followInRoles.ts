@@ -1,0 +1,57 @@
+import { followKey, type Move, type MovedKeys, movesBetween } from "../../src/base/templates/movedKeys.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
+import { updateCopies } from "../admin/handedOn.ts";
+import { meetsConditions } from "../forms/meetsConditions.ts";
+import type { Store } from "../store/openStore.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
+import type { Condition, Role } from "../store/records.ts";
+import { isOnly, movedCondition, withGroups } from "./movedConditions.ts";
+import type { Template } from "./Template.ts";
+
+/**
+ * Older documents have their values where a field was, newer ones where it has moved. A role covers those that meet its
+ * conditions in either place. What an empty field meets, such as a box that isn't ticked, must hold in both: else the role
+ * would cover documents that it never did.
+ */
+export function followInRoles(store: Store, template: Template, before: Template, moved?: MovedKeys): void {
+  const { tenantId, templateId } = template;
+  const moves = movesBetween(before.pages ?? [], template.pages ?? []);
+  if (!moves.length) return;
+  const earlierKeys = new Set(before.keyMap.map(({ key }) => key));
+  const follow = (key: string) => (moved ? followKey(moved, key) : key);
+  /** Where another field was that stays, or had a copy, older documents have other values. */
+  const followToNew = (key: string) => (earlierKeys.has(follow(key)) ? key : follow(key));
+
+  const partners = partnershipsOf(store, tenantId);
+  const concerns = ({ templateIds, ...role }: Role) =>
+    templateIds.includes(templateId) ||
+    (!templateIds.length && (role.tenantId === tenantId || partners.has(role.tenantId)));
+  for (const role of store.roles.where((each) => !each.syncInjectOriginId && concerns(each))) {
+    const places = isOnly(role.templateIds, templateId)
+      ? [(key: string) => key, followToNew]
+      : [(key: string) => key];
+    const restrictor = withGroups(role.restrictor, (group) =>
+      places.map((place) =>
+        group.flatMap((condition) =>
+          isMetByNothing(condition)
+            ? inAllPlaces(condition, movedCondition(condition, follow), moves)
+            : [movedCondition(condition, place)],
+        ),
+      ),
+    );
+    if (!isSameData(restrictor, role.restrictor))
+      updateCopies(store, store.roles.change(role, { restrictor }));
+  }
+}
+
+function isMetByNothing(condition: Condition): boolean {
+  return (
+    condition.k !== "$tag" && meetsConditions({ tags: [], data: [] }, { segments: [{ data: [condition] }] })
+  );
+}
+
+function inAllPlaces(condition: Condition, moved: Condition, moves: readonly Move[]): Condition[] {
+  const keys = moves.map(({ from, to }) => followKey(new Map([[from, to]]), condition.k));
+  const others = [...new Set([moved.k, ...keys])].filter((k) => k !== condition.k || moved.v !== condition.v);
+  return [condition, ...others.map((k) => ({ ...moved, k }))];
+}
