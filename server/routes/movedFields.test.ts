@@ -187,7 +187,10 @@ test("no role covers more documents once a field that it goes by has moved", asy
     await admin.put(`template/${templateId}`, { lastChange, ...design(...items) });
   };
   for (const templateIds of [[], [templateId]])
-    for (const condition of [{ k: "a", v: true, negate: true }, { k: "a", v: false }]) {
+    for (const condition of [
+      { k: "a", v: true, negate: true },
+      { k: "a", v: false },
+    ]) {
       const restrictor = { segments: [{ data: [condition] }] };
       await admin.put(path, { ...role, templateIds, restrictor });
       const seen = [await isSeen("a", true), await isSeen("b", true)];
