@@ -96,6 +96,7 @@ export class RestrictedValues {
   }
 
   hiddenKeysOf(content: FormContent): string[] {
+    if (this.levels.size === 0) return [];
     const { data, files } = content;
     const keys = [
       ...data.map(({ k }) => k),

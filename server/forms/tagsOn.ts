@@ -1,6 +1,6 @@
 import type { Store } from "../store/openStore.ts";
 import type { TagName } from "../store/records.ts";
-import type { Form } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 
 /** What is known of tags and templates: the store's, or as much of it as reaches another thread. */
 interface Known<T> {
@@ -28,12 +28,18 @@ export function tagsOn<T extends TagName>(
 }
 
 /**
- * The ids of the tags that a document keeps when a company sends it to another one. Some are cleared when it comes from
- * elsewhere: for the sender's own that is when it comes back, but for those that would lock it for the receiver.
+ * A document's content with the tags that it keeps when a company sends it to another one. Some are cleared when it comes
+ * from elsewhere: for the sender's own that is when it comes back, but for those that would lock it for the receiver.
  */
-export function tagsSentOn({ tags }: Pick<Store, "tags">, { content }: Form, senderId: string): string[] {
-  return content.tags.filter((tagId) => {
+export function contentSentOn(
+  { tags }: Pick<Store, "tags">,
+  { content }: Form,
+  senderId: string,
+): FormContent {
+  const kept = content.tags.filter((tagId) => {
     const tag = tags.get(tagId);
     return !tag?.clearOnSync || (tag.tenantId === senderId && !tag.syncInject && !tag.lockForm);
   });
+  // A long one that stays the same isn't stored anew.
+  return kept.length < content.tags.length ? { ...content, tags: kept } : content;
 }

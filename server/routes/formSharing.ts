@@ -5,7 +5,7 @@ import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import { mustNotTakeFromPartner, shareForm, withdrawForm } from "../forms/shareForm.ts";
-import { tagsSentOn } from "../forms/tagsOn.ts";
+import { contentSentOn } from "../forms/tagsOn.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -68,8 +68,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (partnerId !== own) mustReceive(store, partnerId, form);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     mustBeOpen(store.tenants.get(link.holderId));
-    const tags = tagsSentOn(store, form, own);
-    const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });
+    const sent = shareForm(access, form, partnerId, { content: contentSentOn(store, form, own), link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
     return linkOf(request, catchUp(writer, sent));
   };
@@ -83,9 +82,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (request.query.tenantId) mustNotTakeFromPartner(store, form, request.query.tenantId);
     const { link, tenantId } = form;
     const isAway = link && link.holderId !== tenantId;
-    const tags = isAway ? tagsSentOn(store, form, link.partnerId) : form.content.tags;
-    const changes = { link: undefined, content: { ...form.content, tags } };
-    return linkOf(request, catchUp(writer, withdrawForm(store, form, changes)));
+    const content = isAway ? contentSentOn(store, form, link.partnerId) : form.content;
+    return linkOf(request, catchUp(writer, withdrawForm(store, form, { link: undefined, content })));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {

@@ -7,7 +7,7 @@ import { companiesOf } from "../forms/FormTable.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
-import { tagsSentOn } from "../forms/tagsOn.ts";
+import { contentSentOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -169,9 +169,8 @@ export function partnerRoutes(app: Api, server: Server): void {
       });
     mustNotTakeFromPartner(store, form, partnerId);
     if (form.lockedBy) throw new Refusal(423);
-    const tags = tagsSentOn(store, form, access.caller.tenantId);
     return shareForm(access, form, partnerId, {
-      content: { ...form.content, tags },
+      content: contentSentOn(store, form, access.caller.tenantId),
       link: { partnerId, holderId: partnerId },
     });
   }
