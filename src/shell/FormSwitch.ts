@@ -1,5 +1,6 @@
 import { reportFailure } from "../base/events/reportFailure";
 import { html } from "../base/text/html";
+import { withProgress } from "../core/requests/withProgress";
 import { Config } from "../core/settings/Config";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -15,7 +16,6 @@ import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
 import { sharingOf } from "../portal/lists/documentFacts";
-import { Progress } from "../ui/boxes/Progress";
 import { UI } from "../ui/UI";
 import type { ViewportController } from "./ViewportController";
 
@@ -137,13 +137,8 @@ export class FormSwitch {
 
   /** Returns nothing when the upload fails: the document is still here. */
   async #upload(form: Form): Promise<AbstractForm | undefined> {
-    let progress: Progress | undefined;
-    const report = (step: "+" | "-") => {
-      progress ??= Progress.open(this.viewport);
-      return progress.update(step);
-    };
     try {
-      const [sent] = await FormService.upload([form], report);
+      const [sent] = await withProgress(this.viewport, (report) => FormService.upload([form], report));
       UI.ghostMsg(submittedNotice(sent));
       return sent;
     } catch (error) {
@@ -151,8 +146,6 @@ export class FormSwitch {
       form.set({ editCached: false });
       if (error) reportFailure(error);
       return undefined;
-    } finally {
-      progress?.end();
     }
   }
 

@@ -70,3 +70,13 @@ test("a progress callback that answers false ends at once what has not started",
   expect(started).toEqual([0, 1, 2, 3]);
   expect(queue.length).toBe(0);
 });
+
+test("what listens to the signal is broken off by cancelling, and not tried again", async () => {
+  const run = vi.fn((calledOff: AbortSignal) => {
+    return new Promise((_, fail) => calledOff.addEventListener("abort", () => fail(offline)));
+  });
+  const outcome = queue.push(run);
+  queue.cancel();
+  await expect(outcome).rejects.toBeUndefined();
+  expect([queue.length, queue.connectionLimit, run.mock.calls.length]).toEqual([0, 4, 1]);
+});

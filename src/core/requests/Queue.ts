@@ -5,7 +5,7 @@ import { RequestError } from "../../base/transfer/http";
 export type ReportProgress = (report: "+" | "-") => unknown;
 
 interface Transfer {
-  run(): Promise<void>;
+  run(calledOff: AbortSignal): Promise<void>;
   fail(reason?: unknown): void;
   progress?: ReportProgress;
 }
@@ -20,6 +20,7 @@ const RESET_TIMEOUT = 120_000;
 export class TransferQueue {
   connectionLimit = MAX_CONNECTION_LIMIT;
   #connections = 0;
+  #calledOff = new AbortController();
   readonly #waiting: Transfer[] = [];
 
   /** How many transfers wait for their turn. */
@@ -27,20 +28,25 @@ export class TransferQueue {
     return this.#waiting.length;
   }
 
-  /** Ends as the transfer does, or fails without a reason when it is cancelled. Each `run` sends a new request. */
-  push<T>(run: () => Promise<T>, progress?: ReportProgress): Promise<T> {
+  /**
+   * Ends as the transfer does, or fails without a reason when it is cancelled. Each `run` sends a new request. What may
+   * be broken off halfway listens to the signal.
+   */
+  push<T>(run: (calledOff: AbortSignal) => Promise<T>, progress?: ReportProgress): Promise<T> {
     if (progress?.("+") === false) {
       progress("-");
       return Promise.reject();
     }
     return new Promise((resolve, fail) => {
-      this.#waiting.push({ run: async () => resolve(await run()), fail, progress });
+      this.#waiting.push({ run: async (calledOff) => resolve(await run(calledOff)), fail, progress });
       this.#startWaiting();
     });
   }
 
-  /** Drops the transfers that wait. Those under way go on. */
+  /** Drops the transfers that wait. Those under way go on, but for those that listen to their signal. */
   cancel(): void {
+    this.#calledOff.abort();
+    this.#calledOff = new AbortController();
     for (const transfer of this.#waiting.splice(0)) transfer.fail();
   }
 
@@ -53,10 +59,12 @@ export class TransferQueue {
 
   async #start(transfer: Transfer): Promise<void> {
     this.#connections += 1;
+    const { signal } = this.#calledOff;
     try {
-      await transfer.run();
+      await transfer.run(signal);
     } catch (error) {
-      if (this.connectionLimit > 1 && isOffline(error)) this.#tryAgainLater(transfer);
+      if (signal.aborted && isOffline(error)) transfer.fail();
+      else if (this.connectionLimit > 1 && isOffline(error)) this.#tryAgainLater(transfer);
       else transfer.fail(error);
     }
     try {

@@ -1,6 +1,6 @@
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
-import type { ReportProgress } from "./Queue";
+import { Queue, type ReportProgress } from "./Queue";
 
 /**
  * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
@@ -14,7 +14,7 @@ export async function withProgress<T>(
   let hasEnded = false;
   try {
     const report: ReportProgress = (step) => {
-      if (!hasEnded) window ??= Progress.open(host); // after one has failed, the others still report
+      if (!hasEnded) window ??= Progress.open(host, () => Queue.cancel()); // after one has failed, the others still report
       return window?.update(step);
     };
     return await transfer(report, () => window?.cancelled ?? false);

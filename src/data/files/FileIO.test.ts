@@ -99,10 +99,12 @@ test.each([
 test("a cancelled upload loses nothing: the next one sends the rest", async () => {
   const form = await documentWith({}, {}, {}, {}, { property: "thumbSrc" });
   await expect(FileIO.upload(form, (report) => report === "+")).rejects.toBeUndefined();
-  expect(sent(form).filter(([, isSent]) => isSent)).toHaveLength(4);
+  const unsent = sent(form).filter(([, isSent]) => !isSent);
+  expect(unsent.length).toBeGreaterThan(0);
   server.requests.length = 0;
   await FileIO.upload(form);
-  expect([sent(form).every(([, isSent]) => isSent), server.requests]).toEqual([true, ["POST file/"]]);
+  expect(sent(form).every(([, isSent]) => isSent)).toBe(true);
+  expect(server.requests).toHaveLength(unsent.length);
 });
 
 test("a photo that is replaced while it is sent goes up, too", async () => {

@@ -23,10 +23,10 @@ const downloads = new Map<string, Promise<string>>();
 /** Moves files between this device and the server. */
 export const FileIO = {
   /** The bytes of a file on the server. */
-  async getFile({ url, fileId }: FileRef): Promise<Answer> {
+  async getFile({ url, fileId }: FileRef, signal?: AbortSignal): Promise<Answer> {
     const own = { url: `file/${fileId}/` };
     const direct = { url: url ?? "", withCredentials: false, disableCaching: false };
-    const request = { ...(url ? direct : own), binary: true, timeout: TIMEOUT };
+    const request = { ...(url ? direct : own), binary: true, timeout: TIMEOUT, signal };
     const answer = await Request.raw(request);
     // No photo, video or drawing is empty or a web page.
     if (!answer.responseBytes?.length || answer.contentType.includes("html")) throw failure(answer, request);
@@ -34,7 +34,7 @@ export const FileIO = {
   },
 
   /** Sends a stored file; the reference gets its `fileId`. */
-  async sendFile(file: FileRef): Promise<void> {
+  async sendFile(file: FileRef, signal?: AbortSignal): Promise<void> {
     if (file.fileId) return; // another tab has sent it meanwhile
     const { storeId, property } = file;
     const content = await FileService.read(storeId ?? "");
@@ -44,9 +44,10 @@ export const FileIO = {
       headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
       timeout: TIMEOUT,
       accepts: isText,
+      signal,
     });
     if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
-    if (file.storeId !== storeId) return FileIO.sendFile(file); // the user has put another picture in its place
+    if (file.storeId !== storeId) return FileIO.sendFile(file, signal); // the user has put another picture in its place
     file.fileId = fileId;
   },
 
@@ -58,7 +59,7 @@ export const FileIO = {
     await Promise.all(
       unsent.map(async (file) => {
         try {
-          await Queue.push(() => FileIO.sendFile(file), progress);
+          await Queue.push((signal) => FileIO.sendFile(file, signal), progress);
           record.touch("files"); // what has been sent stays sent, whatever comes after it
         } catch (error) {
           failures.set(file, error);
@@ -128,8 +129,8 @@ async function fetchFile(name: string, file: FileRef, progress?: ReportProgress)
   if (await FileService.exists(name)) return name;
   if (!file.fileId && !file.url)
     throw new Error(`The file "${name}" is neither on this device nor on the server.`);
-  return Queue.push(async () => {
-    const { responseBytes, contentType } = await FileIO.getFile(file);
+  return Queue.push(async (signal) => {
+    const { responseBytes, contentType } = await FileIO.getFile(file, signal);
     return FileService.save(name, createBlob(responseBytes ?? new Uint8Array(), contentType));
   }, progress);
 }

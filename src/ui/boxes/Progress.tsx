@@ -11,10 +11,12 @@ export class Progress extends ViewController {
   @observable accessor max = 0;
   @observable accessor done = 0;
   @observable accessor cancelled = false;
+  #onCancel?: () => void;
 
-  /** Opens the window. Whoever does ends it, too. */
-  static open(parent?: ViewController<unknown, unknown>): Progress {
+  /** Opens the window. Whoever does ends it, too. `onCancel` can break off what is under way. */
+  static open(parent?: ViewController<unknown, unknown>, onCancel?: () => void): Progress {
     const progress = new Progress(undefined, parent);
+    progress.#onCancel = onCancel;
     showWindow(ProgressWindow, progress);
     return progress;
   }
@@ -33,6 +35,7 @@ export class Progress extends ViewController {
 
   cancel = () => {
     this.cancelled = true;
+    this.#onCancel?.();
   };
 }
 
