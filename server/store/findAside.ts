@@ -41,12 +41,15 @@ export function findAside<Answer>({ runAside }: Store, module: URL, input: objec
 /** A transaction that can ask threads. */
 export async function transactAnew<R>(store: Store, work: () => R | Promise<R>): Promise<R> {
   const findings: Findings = new Map();
-  for (;;) {
+  const attempt = async (): Promise<R> => {
     try {
       return await known.run(findings, () => store.transaction(work));
     } catch (error) {
       if (!(error instanceof Missing)) throw error;
       await error.find(findings);
+      return attempt();
     }
-  }
+  };
+  // Whatever lives longer than the work, such as a thread that was started for it, still holds the map.
+  return attempt().finally(() => findings.clear());
 }
