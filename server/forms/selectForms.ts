@@ -13,6 +13,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
+import { hasTagOn } from "./tagsOn.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
 const MOST_WORDS = 20;
@@ -45,13 +46,14 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
   const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
   const marks = numberMarksOf(access.caller.user);
+  const isTagged = (tagIds: string[]) => hasTagOn(access.store, access.caller.tenantId, tagIds);
   return access.select(
     given(query.form, (ids) => forms.is(ids)),
     given(query.template, (ids) => forms.has("template", ids)),
     given(query.owner, (ids) => forms.has("owner", ids)),
     given(query.sync, (ids) => isExchangedWith(access, ids)),
-    given(query.tag, (ids) => forms.has("tag", ids)),
-    given(query.ntag, (ids) => not(forms.has("tag", ids))),
+    given(query.tag, isTagged),
+    given(query.ntag, (ids) => not(isTagged(ids))),
     given(query.formgroup, (ids) => forms.has("group", ids)),
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,

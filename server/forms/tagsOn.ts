@@ -1,5 +1,6 @@
 import type { Store } from "../store/openStore.ts";
 import type { TagName } from "../store/records.ts";
+import { allOf, anyOf, type Sql } from "../store/sql.ts";
 import type { Form, FormContent } from "./Form.ts";
 
 /** What is known of tags and templates: the store's, or as much of it as reaches another thread. */
@@ -25,6 +26,20 @@ export function tagsOn<T extends TagName>(
     (syncInject === true && (readerId === tenantId || from === designerId));
   // A deleted tag takes a while to leave all of its documents.
   return tagIds.flatMap((tagId) => tags.get(tagId) ?? []).filter(isSeen);
+}
+
+/** A condition: a company sees one of these tags on the document. */
+export function hasTagOn({ forms, tags, templates }: Store, readerId: string, tagIds: string[]): Sql {
+  const isOn = ({ tagId, tenantId, syncInject }: TagName) => {
+    const isTagged = forms.has("tag", [tagId]);
+    if (tenantId === readerId) return isTagged;
+    const designed = templates
+      .where((each) => each.tenantId === tenantId)
+      .map(({ templateId }) => templateId);
+    const isShared = [forms.has("tenant", [readerId]), forms.has("template", designed)];
+    return allOf([isTagged, anyOf([forms.has("tenant", [tenantId]), ...(syncInject ? isShared : [])])]);
+  };
+  return anyOf(tagIds.flatMap((tagId) => tags.get(tagId) ?? []).map(isOn));
 }
 
 /**

@@ -183,6 +183,8 @@ test("what a partner notes with a tag of its own hides the document from nobody 
     [200, 1, 2],
   ]);
   expect((await partner.get(`form/${document}/history`)).json).toHaveLength(3);
+  const found = [admin, partner].map((client) => client.get(`form/?search=Noted&tag=${theirs}`));
+  expect((await Promise.all(found)).map(({ json }) => json.total)).toEqual([0, 1]);
   // It keeps its name to itself, too.
   await partner.put(`tag/${theirs}`, { name: "Broken", changedFrom: { name: "Spoilt" } });
   const { json } = await admin.get("account/role/");
