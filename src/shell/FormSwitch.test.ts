@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../base/dates/clock";
+import { ManualClock, setClock, wait } from "../base/dates/clock";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
@@ -9,6 +9,8 @@ import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
+import type { Progress } from "../ui/boxes/Progress";
+import { openWindows } from "../ui/screens/openWindows";
 import { UI } from "../ui/UI";
 import { FormSwitch } from "./FormSwitch";
 import { ViewportController } from "./ViewportController";
@@ -66,6 +68,24 @@ test("a document is read first, then taken for editing at the same page, once", 
   expect([taken.editCached, document.title]).toEqual([true, "Vexo - Here"]);
   await inTime(forms.edit(read, 0));
   expect(download).toHaveBeenCalledOnce();
+});
+
+test("a document that takes long to come can be called off, and is read on", async () => {
+  const read = new Form({ formId: "f1", templateId: "t", editable: true });
+  await inTime(forms.openForm(read));
+  download.mockImplementation(async (_, progress) => {
+    progress?.("+");
+    await wait(10_000);
+    return [{ status: "rejected", reason: undefined }];
+  });
+  const edited = forms.edit(read, 0);
+  await clock.advance(2900);
+  expect(openWindows).toEqual([]);
+  await clock.advance(200);
+  (openWindows[0].controller as Progress).cancel();
+  await clock.advance(10_000);
+  await edited;
+  expect([openWindows.length, panelInputs().mode]).toEqual([0, "disabled"]);
 });
 
 test("a closed document is sent; then comes the next one, or the portal when that can't be had", async () => {

@@ -19,6 +19,9 @@ import { sharingOf } from "../portal/lists/documentFacts";
 import { UI } from "../ui/UI";
 import type { ViewportController } from "./ViewportController";
 
+/** A document that takes longer to come, in milliseconds, can be called off. */
+const PATIENCE = 3000;
+
 /** Puts a document in the place of the portal, and the portal back in its place. */
 export class FormSwitch {
   constructor(readonly viewport: ViewportController) {}
@@ -106,9 +109,15 @@ export class FormSwitch {
 
   async #download(formId: string | undefined): Promise<Form | undefined> {
     const listed = FormsRemote.find(formId ?? "") ?? formController.form;
-    const [download] = await FormService.download([{ formId, templateId: listed?.templateId }]);
-    if (download?.status === "rejected") throw download.reason;
-    return download?.value;
+    const wanted = [{ formId, templateId: listed?.templateId }];
+    const [download] = await withProgress(
+      this.viewport,
+      (report, isCancelled) => FormService.download(wanted, report, isCancelled),
+      PATIENCE,
+    );
+    if (download?.status !== "rejected") return download?.value;
+    if (download.reason) throw download.reason; // without one, the user has cancelled
+    return undefined;
   }
 
   /** Goes on with a document that was made from the open one. */

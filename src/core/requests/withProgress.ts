@@ -5,16 +5,18 @@ import { Queue, type ReportProgress } from "./Queue";
 /**
  * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
  * can ask whether the user has cancelled it there.
+ * @param after keeps the window back for so many milliseconds
  */
 export async function withProgress<T>(
   host: AnyController | undefined,
   transfer: (report: ReportProgress, isCancelled: () => boolean) => Promise<T>,
+  after?: number,
 ): Promise<T> {
   let window: Progress | undefined;
   let hasEnded = false;
   try {
     const report: ReportProgress = (step) => {
-      if (!hasEnded) window ??= Progress.open(host, () => Queue.cancel()); // after one has failed, the others still report
+      if (!hasEnded) window ??= Progress.open(host, { onCancel: () => Queue.cancel(), after }); // after one has failed, the others still report
       return window?.update(step);
     };
     return await transfer(report, () => window?.cancelled ?? false);

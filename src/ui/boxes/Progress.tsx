@@ -1,10 +1,18 @@
 import { computed, observable } from "mobx";
+import { Delay } from "../../base/dates/Delay";
 import { Button } from "../buttons/Button";
 import { showWindow } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";
 import { view } from "../screens/view";
 import { Window } from "../windows/Window";
 import "./progress.css";
+
+interface ProgressOptions {
+  /** Breaks off what is under way. */
+  onCancel?: () => void;
+  /** Milliseconds for which the window isn't shown yet: what mostly takes a moment would make it flash. */
+  after?: number;
+}
 
 /** The window of a long transfer: it counts what is reported, and lets the user cancel. */
 export class Progress extends ViewController {
@@ -13,11 +21,18 @@ export class Progress extends ViewController {
   @observable accessor cancelled = false;
   #onCancel?: () => void;
 
-  /** Opens the window. Whoever does ends it, too. `onCancel` can break off what is under way. */
-  static open(parent?: ViewController<unknown, unknown>, onCancel?: () => void): Progress {
+  /** Opens the window. Whoever does ends it, too. */
+  static open(
+    parent?: ViewController<unknown, unknown>,
+    { onCancel, after }: ProgressOptions = {},
+  ): Progress {
     const progress = new Progress(undefined, parent);
     progress.#onCancel = onCancel;
-    showWindow(ProgressWindow, progress);
+    const delay = new Delay();
+    const show = () => void showWindow(ProgressWindow, progress);
+    if (after) delay.start(show, after);
+    else show();
+    progress.whenEnded(() => delay.cancel());
     return progress;
   }
 
