@@ -5,7 +5,7 @@ import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
 
 /** What a document prints that has values in the first of two fields, "a". */
-function print(xtype: string, values: Record<string, string>, settings = {}) {
+function print(xtype: string, values: Record<string, unknown>, settings = {}) {
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
   const template = { name: "T", pages: [{ xtype: "page", items }], keyMap: [], files: [], attachments: [] };
@@ -68,6 +68,7 @@ test.each([
   ],
   ["checkboxgroup", {}, { items: [{ xtype: "checkbox", fieldLabel: "Organic" }] }, "Organic ☐"],
   ["timefield", { a: "9:05" }, {}, "09:05"],
+  ["displayfield", { a: true }, {}, "true"],
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });
 });

@@ -1,5 +1,4 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { CHECKED, UNCHECKED } from "../../src/base/templates/shownText.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 
 /** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
@@ -11,6 +10,6 @@ export function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageCompone
 
 /** A box with its label: "☑ Organic". */
 export function checkText(isChecked: unknown, { xtype, boxLabel }: PageComponent): string {
-  const [on, off] = xtype === "radio" ? ["●", "○"] : [CHECKED, UNCHECKED];
+  const [on, off] = xtype === "radio" ? ["●", "○"] : ["☑", "☐"];
   return `${isChecked ? on : off}\u00a0${plainText(boxLabel)}`;
 }

@@ -8,9 +8,6 @@ import { numberInCell, numberInField } from "../numbers/shownNumbers";
 import { isBlank } from "../values/isEmpty";
 import type { PageComponent } from "./PageComponent";
 
-export const CHECKED = "☑";
-export const UNCHECKED = "☐";
-
 /** A value as its field or column shows it to whoever reads the document. */
 export function shownText(stored: unknown, field: PageComponent): string {
   if (isBlank(stored)) return "";
@@ -19,7 +16,6 @@ export function shownText(stored: unknown, field: PageComponent): string {
   const isNumber = xtype === "numberfield" || xtype === "numbercol" || xtype === "vexo-fractionfield";
   const value = isNumber ? asNumber(stored) : stored;
   if (typeof value === "number") return numberText(value, { ...field, format });
-  if (typeof value === "boolean") return value ? CHECKED : UNCHECKED;
   if (typeof value !== "string") return JSON.stringify(value);
   if (xtype === "datefield" || xtype === "datecol" || dataType === "date") {
     const date = readDate(value);
