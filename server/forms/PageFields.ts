@@ -4,7 +4,6 @@ import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { fieldOf, isIn } from "./fieldOf.ts";
-import { partOf, rowsAround } from "./rowsAround.ts";
 
 type Design = Partial<Template>;
 
@@ -78,9 +77,9 @@ export class PageFields {
     return named.has(field) && field.length > owner.length;
   }
 
-  /** Whether a value lies in a row that a device can move. */
-  isMovable(key: string): boolean {
-    return rowsAround(key).some((row) => this.#kinds.get(partOf(row))?.isRepeated);
+  /** Whether a component is there that holds others in rows. */
+  isRepeated(plainKey: string): boolean {
+    return this.#kinds.get(plainKey)?.isRepeated === true;
   }
 }
 

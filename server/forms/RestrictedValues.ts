@@ -106,6 +106,11 @@ export class RestrictedValues {
     return keys.filter((key) => this.isHidden(key));
   }
 
+  /** The content without all that the caller is given. */
+  hiddenIn(content: FormContent): FormContent {
+    return mix(content, nothing, (key) => !this.isHidden(key));
+  }
+
   /** The values that people may read, where nothing has to work with the others. */
   readable(content: FormContent): FormContent {
     if (this.shownLevels.size === 0) return content;
@@ -118,7 +123,8 @@ export class RestrictedValues {
     const isHidden = (key: string) => this.isHidden(key);
     const shown = mix(content, nothing, isHidden);
     const isWhole = shown.data.length === content.data.length && shown.files.length === content.files.length;
-    const marks = version && !isWhole ? marksIn(content, isHidden, version) : [];
+    const isShownPart = (plainKey: string) => this.fields.isRepeated(plainKey);
+    const marks = version && !isWhole ? marksIn(content, { isHidden, isShownPart }, version) : [];
     return marks.length ? { ...shown, data: [...shown.data, ...marks] } : shown;
   }
 
@@ -133,11 +139,6 @@ export class RestrictedValues {
     const { locationMarkers } = mix({ ...sent, ...nothing }, { ...stored, ...nothing }, isClosed);
     const isTaken = (key: string) => (isInRow(key) ? rows.isWithheld(key) : isClosed(key));
     return { ...mix(sent, rows.arrange(stored), isTaken), locationMarkers };
-  }
-
-  /** Whether a value lies in a row that a device can move. */
-  isMovable(key: string): boolean {
-    return this.fields.isMovable(key);
   }
 
   #levelOf(key: string): number {

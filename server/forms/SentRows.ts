@@ -8,17 +8,19 @@ type Values = Pick<FormContent, "data" | "files">;
 
 /**
  * The marks for a device that gets the rows of a version without some of their values. All rows of a part have one, so that
- * none tells whether anything is hidden in its row.
+ * none tells whether anything is hidden in its row. Parts that the device knows nothing of have none: their rows would tell.
  */
 export function marksIn(
   { data, files }: Values,
-  isHidden: (key: string) => boolean,
+  { isHidden, isShownPart }: Record<"isHidden" | "isShownPart", (key: string) => boolean>,
   version: string,
 ): DataEntry[] {
-  const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
-  const withheld = keys.filter((key) => isHidden(key) && isInRow(key));
+  const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)].filter(isInRow);
+  const withheld = keys.filter(isHidden);
   if (!withheld.length) return [];
-  const parts = new Set(withheld.flatMap((key) => rowsAround(key).slice(-1).map(partOf)));
+  const given = new Set(keys.filter((key) => !isHidden(key)).flatMap((key) => rowsAround(key).map(partOf)));
+  const isKnown = (part: string) => given.has(part) || isShownPart(part);
+  const parts = new Set(withheld.flatMap((key) => rowsAround(key).map(partOf).findLast(isKnown) ?? []));
   const rows = new Set(keys.flatMap(rowsAround).filter((row) => parts.has(partOf(row))));
   const plainKeys = new Set(withheld.map(removeKeyIndices));
   return marksFor({ version, parts: [...parts], keys: [...plainKeys] }, rows);
@@ -57,7 +59,8 @@ export class SentRows {
   /** Whether a value in a row was kept back from the device. New rows have none. */
   isWithheld(key: string): boolean {
     if (!this.#before || !this.#withheld.has(removeKeyIndices(key))) return false;
-    return this.#known.has(this.#rowOf(key) ?? "");
+    const row = this.#rowOf(key);
+    return row === undefined || this.#known.has(row);
   }
 
   /** What is stored, with the values that were kept back where their rows stand now. Those in other rows are left out. */
@@ -78,12 +81,13 @@ export class SentRows {
 
   /** The key that a value has now which was kept back; none when its row is gone. */
   #moved(key: string): string[] {
-    const row = this.#withheld.has(removeKeyIndices(key)) ? this.#rowOf(key) : undefined;
+    if (!this.#withheld.has(removeKeyIndices(key))) return [];
+    const row = this.#rowOf(key) ?? "";
     const place = row && this.#places.get(row);
-    return place ? [place + key.slice(row.length)] : [];
+    return place === undefined ? [] : [place + key.slice(row.length)];
   }
 
-  /** The innermost row around a key that has a mark, or would have if it weren't new. */
+  /** The innermost row around a key that has a mark, or would have if it weren't new. The device can't move any other. */
   #rowOf(key: string): string | undefined {
     return rowsAround(key).findLast((row) => this.#parts.has(partOf(row)));
   }

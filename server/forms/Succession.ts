@@ -6,6 +6,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix } from "./RestrictedValues.ts";
+import { isInRow } from "./SentRows.ts";
 
 /**
  * Puts a new document in the place of others. What is hidden in them is neither lost nor brought to light: it goes on
@@ -60,7 +61,10 @@ export class Succession {
     this.#replaced.push(form);
   }
 
-  /** Under another template the caller may have other tags to set and to remove. */
+  /**
+   * A device that sends the successor again has no marks to find values in rows by. Under another template the caller may
+   * have other tags to set and to remove.
+   */
   #staysHidden(keys: string[], forerunner: FormContent): boolean {
     const { access, templateId } = this;
     const kept = Object.keys(this.taggedBy);
@@ -68,7 +72,7 @@ export class Succession {
     const states = forerunner.templateId === templateId ? [kept] : [[], [...kept, ...free]];
     return states.every((tags) => {
       const restriction = access.restrictionUnder(templateId, tags);
-      return keys.every((key) => restriction.isHidden(key) && !restriction.isMovable(key));
+      return keys.every((key) => restriction.isHidden(key) && !isInRow(key));
     });
   }
 }

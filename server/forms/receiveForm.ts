@@ -133,11 +133,15 @@ function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
   return { ...form, content: { ...form.content, lastChange } };
 }
 
-/** A version that the caller may have got. */
+/**
+ * A version that the caller may have got. Of those from before a partner got the document, which can be for the second
+ * time, only what stays hidden there: any text can name a version.
+ */
 function versionAt(access: FormAccess, form: Form, timestamp: string): FormContent | undefined {
-  const range = { from: access.firstVersion(form), upTo: timestamp };
-  const version = access.store.formVersions.last("form", form.formId, range);
-  return version?.timestamp === timestamp ? version.content : undefined;
+  const version = access.store.formVersions.last("form", form.formId, { upTo: timestamp });
+  if (version?.timestamp !== timestamp) return undefined;
+  const isReadable = timestamp >= (access.firstVersion(form) ?? "");
+  return isReadable ? version.content : access.restrictionOf(form).hiddenIn(version.content);
 }
 
 function isBefore(one: { lastChange?: string }, other: { lastChange: string }): boolean {

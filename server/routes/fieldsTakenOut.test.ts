@@ -94,6 +94,45 @@ test.each([
   },
 );
 
+test("nobody is told in which rows a part was filled that was taken out of them", async () => {
+  const { admin, inspector } = examples;
+  const inner = (...items: object[]) => [page("_p", panel("rows", field("a"), ...items))];
+  const { templateId, become } = await redesign(inner(panel("parts", field("s"))), byName("rows.parts"));
+  const secrets = [0, 1].map((row) => ({ k: `rows.${row}.parts.2.s`, v: row }));
+  const paths: string[] = [];
+  for (const secret of secrets) {
+    const data = [{ k: "rows.0.a", v: 1 }, { k: "rows.1.a", v: 1 }, secret];
+    paths.push(`form/${(await admin.post("form/", { templateId, data })).json.formId}`);
+  }
+  await become(inner());
+  const [one, other] = await Promise.all(paths.map(async (path) => (await inspector.get(path)).json));
+  const told = JSON.stringify(one.data).replace(one.lastChange, other.lastChange);
+  expect(told).toBe(JSON.stringify(other.data));
+  await inspector.put(paths[0], one);
+  expect((await admin.get(paths[0])).json.data).toContainEqual(secrets[0]);
+});
+
+test("a partner who gets a document for the second time can still send the copy from before", async () => {
+  const { admin, partner } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const syncSettings = [{ shared: true, accessRestriction: { ...byName("rows.s"), isBlacklist: true } }];
+  const pages = [page("_p", panel("rows", field("a"), field("s")))];
+  const { templateId, become } = await redesign(pages, {}, { syncSettings });
+  const data = ["a", "s"].map((key) => ({ k: `rows.0.${key}`, v: "before" }));
+  const path = `form/${(await admin.post("form/", { templateId, data })).json.formId}`;
+  await become([page("_p", rows)]);
+  await admin.put(`${path}/sync/${clientId}`);
+  const copy = (await partner.get(`${path}?applyLock=true`)).json;
+  await admin.delete(`${path}/sync`);
+  await admin.put(path, { ...(await admin.get(path)).json, title: "Changed" });
+  await admin.put(`${path}/sync/${clientId}`);
+  const sent = copy.data.map((entry: object) =>
+    "v" in entry && entry.v === "before" ? { ...entry, v: "after" } : entry,
+  );
+  expect((await partner.put(path, { ...copy, data: sent })).status).toBe(200);
+  expect((await admin.get(path)).json.data).toEqual([{ ...data[0], v: "after" }, data[1]]);
+});
+
 test("a document stays when somebody replaces it who can't see what its rows still hold", async () => {
   const { admin, inspector } = examples;
   const mergeSettings = { action: Const.MERGE_ACTION_REPLACE, target: 3, mapAllKeys: true };
@@ -107,7 +146,10 @@ test("a document stays when somebody replaces it who can't see what its rows sti
   };
   await become([page("_p", rows)]);
   const open = { k: "rows.0.a", v: 1 };
-  expect([await replaced([open]), await replaced([open, { k: "rows.0.s", v: 1 }])]).toEqual([true, false]);
+  const hidden = { k: "rows.0.s", v: 1 };
+  expect([await replaced([open]), await replaced([open, hidden])]).toEqual([true, false]);
+  await become([shown]);
+  expect(await replaced([open, hidden])).toBe(false);
 });
 
 test.each(Array.from({ length: 8 }, (_, round) => round + 1))(

@@ -2,6 +2,7 @@ import { computed } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { isMark } from "../../base/entries/rowMarks";
 import { reportFailure } from "../../base/events/reportFailure";
 import { detailEnds } from "../../base/templates/fieldValues";
 import { nameDataSets } from "../../base/templates/nameDataSets";
@@ -79,7 +80,8 @@ export class LocalFormsController extends ViewController {
     const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const endOf = detailEnds(template.keyMap);
     const ownerOf = (key: string) => key.slice(0, key.length - (endOf(key) ?? "").length);
-    const entered = data.filter(({ k }) => !calculated.has(k) && !calculated.has(ownerOf(k)));
+    const isCalculated = (key: string) => calculated.has(key) || calculated.has(ownerOf(key));
+    const entered = data.filter((entry) => !isMark(entry) && !isCalculated(entry.k));
     const dataSet = { name, data: copyDeep(entered) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
     template.set({ defaultData, dirty: true });
