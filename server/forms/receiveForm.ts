@@ -231,7 +231,7 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
 
 /** A parent that a partner has taken back meanwhile is left out: refusing it would hold the document for ever. */
 function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent): FormContent {
-  const content = contentFrom(sent);
+  const content = contentFrom({ sortDate: before?.sortDate, ...sent });
   mustSeeFiles(access, content.files, before?.files);
   const known = new Set(before?.parentIds);
   const parentIds = [...new Set(content.parentIds)];

@@ -12,6 +12,9 @@ export interface Refused {
   reason: string;
 }
 
+/** Who asks so often has asked about what changes all the time. */
+const MOST_ASKED = 10;
+
 const known = new AsyncLocalStorage<Findings>();
 /** One after another, so that searches find a free thread. */
 const turns = new Turns(1);
@@ -46,6 +49,7 @@ export async function transactAnew<R>(store: Store, work: () => R | Promise<R>):
       return await known.run(findings, () => store.transaction(work));
     } catch (error) {
       if (!(error instanceof Missing)) throw error;
+      if (findings.size === MOST_ASKED) throw new Refusal(429);
       await error.find(findings);
       return attempt();
     }
