@@ -34,25 +34,34 @@ export function movesBetween(
 }
 
 /**
- * Where to look for what the pages before a change had; undefined when every component has kept its id. An old id that
- * another component has now, and a new one that another had before, leads nowhere: what names it means the other component.
+ * Where to look for what the pages before a change had; undefined when every component has kept its id. Components can
+ * change places. But an old id that a new component has now, or one that has stayed, leads nowhere, and neither does a new
+ * id that such a one had before: what names it means the other component.
  */
 export function movedKeys(
   before: readonly PageComponent[],
   after: readonly PageComponent[],
   ids: WalkOptions["ids"] = "data",
 ): MovedKeys | undefined {
-  const moves = movesBetween(before, after, ids);
+  const [had, has] = [before, after].map((pages) => itemsById(pages, ids));
+  let moves = movesBetween(before, after, ids);
+  for (let count = -1; count !== moves.length; ) {
+    count = moves.length;
+    const arrived = new Set(moves.map(({ itemId, to }) => `${itemId} ${to}`));
+    const left = new Set(moves.map(({ itemId, from }) => `${itemId} ${from}`));
+    moves = moves.filter(({ itemId, from, to }) => {
+      const successors = has.get(from) ?? [];
+      const predecessors = had.get(to) ?? [];
+      return (
+        successors.every((other) => other !== itemId && arrived.has(`${other} ${from}`)) &&
+        predecessors.every((other) => other === itemId || left.has(`${other} ${to}`))
+      );
+    });
+  }
   if (!moves.length) return undefined;
-  const owners = new Map<string, string>();
-  for (const [itemId, had] of idsByItem(before, ids)) for (const id of had) owners.set(id, itemId);
-  const present = new Set([...idsByItem(after, ids).values()].flat());
-  const moved = new Map([...owners.keys(), ...present].map((id) => [id, id]));
-  const followed = moves.filter(
-    ({ itemId, from, to }) => !present.has(from) && (owners.get(to) ?? itemId) === itemId,
-  );
-  for (const { from, to } of followed) moved.set(from, to);
-  return followed.length ? moved : undefined;
+  const moved = new Map([...had.keys(), ...has.keys()].map((id) => [id, id]));
+  for (const { from, to } of moves) moved.set(from, to);
+  return moved;
 }
 
 /** The key of a value as it is after the move, also of one that is stored beneath or beside a component's own. */
@@ -98,9 +107,21 @@ function followSummary(moved: MovedKeys, start: string): string | undefined {
 }
 
 function idsByItem(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
+  return grouped(pages, ids, (itemId, id) => [itemId, id]);
+}
+
+function itemsById(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
+  return grouped(pages, ids, (itemId, id) => [id, itemId]);
+}
+
+function grouped(
+  pages: readonly PageComponent[],
+  ids: WalkOptions["ids"],
+  pairOf: (itemId: string, id: string) => [key: string, value: string],
+): Map<string, string[]> {
   const found = new Map<string, string[]>();
   const note = ({ itemId }: PageComponent, _keys: string, _names: string | null, id: string | undefined) => {
-    if (itemId && id) addToGroup(found, itemId, id);
+    if (itemId && id) addToGroup(found, ...pairOf(itemId, id));
   };
   walkPages(pages, note, { ids });
   return found;

@@ -4,6 +4,7 @@ import { findFirstPageComponent, findPageComponents } from "./findPageComponents
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
 import { keyAfter } from "./keyAfter";
+import { movedKeys } from "./movedKeys";
 import { nameDataSets } from "./nameDataSets";
 import type { PageComponent } from "./PageComponent";
 import { rebuildDataSchema } from "./rebuildDataSchema";
@@ -270,4 +271,22 @@ test("people are told of fields by their names, else as the form shows them, and
     "Rooms.1.Name",
     "gone.1.x",
   ]);
+});
+
+test.each([
+  ["two fields change places", { a: "x", b: "y" }, { a: "y", b: "x" }, { x: "y", y: "x" }],
+  ["each takes the next one's key", { a: "x", b: "y" }, { a: "y", b: "z" }, { x: "y", y: "z" }],
+  ["a new field takes the key", { a: "x" }, { a: "y", b: "x" }, undefined],
+  ["a field takes the key of one that is gone", { a: "x", b: "y" }, { a: "y" }, undefined],
+  ["the last of several takes such a key", { a: "x", b: "y", c: "z" }, { a: "y", b: "z" }, undefined],
+  ["another one stays", { a: "x", b: "y" }, { a: "z", b: "y" }, { x: "z" }],
+])("what names a field means the same one when %s", (_, before, after, expected) => {
+  const pagesOf = (keys: object) => [
+    {
+      xtype: "page",
+      items: Object.entries(keys).map(([itemId, key]) => ({ xtype: "textfield", itemId, key })),
+    },
+  ];
+  const moved = movedKeys(pagesOf(before), pagesOf(after));
+  expect(moved && Object.fromEntries([...moved].filter(([from, to]) => from !== to))).toEqual(expected);
 });
