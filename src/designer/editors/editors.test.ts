@@ -52,6 +52,7 @@ test.each([
   ["summe({t.0.s}, atLeastOne({a-}))", "!summe!([{t.0.s}], !atLeastOne!([{a-}]))"],
   [`'{x} no(' + "it's" + '`, `'{x} no(' + "it's" + !'!`],
   ["{a} + {b", "!{a} + {b!"],
+  ["{a} * 1,19", "!{a} * 1,19!"],
   ["constructor(1)", "!constructor!(1)"],
 ])("the formula %s is marked as %s", (formula, marked) => {
   const pieces = readFormula(formula, makeTemplate());

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { library } from "../../base/calculation/library";
+import { parse } from "../../base/calculation/parse";
 import type { Template } from "../../data/templates/Template";
 
 type Vocabulary = Pick<Template, "isValidFormulaVariable">;
@@ -45,6 +46,9 @@ export function readFormula(formula: string, template: Vocabulary): FormulaPiece
     );
     end = index + found.length;
   }
+  // Such as "* 1,19", whose result would just be missing.
+  const isUnreadable = pieces.every(({ look }) => look !== "wrong") && !parse(formula);
+  if (isUnreadable) return [{ text: formula, look: "wrong" }];
   return [...pieces, { text: formula.slice(end) }].filter(({ text }) => text);
 }
 
