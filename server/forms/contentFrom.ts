@@ -41,6 +41,8 @@ const optional = {
   sortDate: text,
   parentIds: list(text, { maxItems: 1000 }),
   replaceFormIds: texts,
+  /** The version of the template that its results follow. */
+  templateChange: text,
   taskEventId: text,
   editableAgain: flag,
   locationMarkers: list(locationMarker),

@@ -10,6 +10,7 @@ import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
 import { tieToOrigins } from "./Descent.ts";
+import { titleOf } from "./expandTemplate.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
@@ -17,11 +18,15 @@ import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { rowsIn } from "./joinEdits.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
+import { withResults } from "./refreshDerived.ts";
 import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
+
+/** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
+const MOST_RENEWED = 5000;
 
 /** The path of the row that a data key lies in: "rooms.1.parts.2.". */
 const ROW = /^.*\.\d+\./;
@@ -38,7 +43,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   // When it was made on its device says nothing of the server's versions.
   if (known) return receiveAgain(writer, known, { ...sent, lastChange: known.content.lastChange });
 
-  const content = checkedContent(access, sent);
+  const content = withPresentResults(access, checkedContent(access, sent), sent);
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
   const beside = arrivingWith(access, sent, [], { isOrigin: true });
   const created = succession.create(writer, content, idFor(access, sent), beside);
@@ -83,7 +88,7 @@ interface Edit {
 function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit): Form {
   const { access } = writer;
   const { before, device, repeats } = edit;
-  const own = changedContent(access, form, sent, before);
+  const own = withPresentResults(access, changedContent(access, form, sent, before), sent);
   const { content, isOwn } = joined(access, form, sent, own, edit);
   const attached = movedWithRows(form, content, sent);
   const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
@@ -237,6 +242,17 @@ function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent
   const parentIds = [...new Set(content.parentIds)];
   const added = new Set(access.withoutWithheld(parentIds.filter((formId) => !known.has(formId))));
   return { ...content, parentIds: parentIds.filter((formId) => known.has(formId) || added.has(formId)) };
+}
+
+/** Who has edited a document by an older template doesn't bring the results of its formulas back. */
+function withPresentResults({ store }: FormAccess, content: FormContent, sent: SentForm): FormContent {
+  const template = store.templates.get(content.templateId);
+  const { templateChange, attachments } = sent;
+  if (!template?.calculations?.length || !templateChange || templateChange >= template.lastChange)
+    return content;
+  if (content.data.length > MOST_RENEWED) return content;
+  const data = withResults({ data: content.data, files: content.files, attachments }, template);
+  return { ...content, data, title: titleOf(template, data) };
 }
 
 function passedOn(writer: FormWriter, form: Form): Form {

@@ -252,6 +252,29 @@ test("results are found by the decimals that their field shows, chosen buttons b
   expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 2, 0]);
 });
 
+test("who edits a document by an older template doesn't bring former results back", async () => {
+  const { admin } = examples;
+  const keyMap = ["price", "total"].map((key) => ({ key, type: "number" }));
+  const items = keyMap.map(({ key }) => ({ xtype: "numberfield", key }));
+  const calculations = [{ display: "{total}", formula: "{price} * 2" }];
+  const bill = { name: "Bill", pages: [{ items }], keyMap, calculations, titleTpl: "{total} €" };
+  const { templateId, lastChange } = (await admin.post("template/", bill)).json;
+  const data = [
+    { k: "price", v: 5 },
+    { k: "total", v: 15 }, // by the former formula
+  ];
+  const sent = { templateId, title: "15 €", data };
+  const titleAfter = async (path: string, templateChange: string, method: "POST" | "PUT" = "POST") => {
+    const stored = method === "PUT" ? (await admin.get(`${path}/?applyLock=true`)).json : {};
+    const { formId } = (await admin.send(method, path, { ...stored, ...sent, templateChange })).json;
+    return [formId, (await admin.get(`form/${formId}`)).json.title];
+  };
+  const [formId, title] = await titleAfter("form/", "2020-01-01T00:00:00.000Z");
+  expect(title).toBe("10 €");
+  expect(await titleAfter(`form/${formId}`, "2020-01-01T00:00:00.000Z", "PUT")).toEqual([formId, "10 €"]);
+  expect((await titleAfter("form/", lastChange))[1]).toBe("15 €");
+});
+
 test("roles and grants decide who may do what", async () => {
   const { admin, inspector } = examples;
   const { formId } = (await create(admin)).json;

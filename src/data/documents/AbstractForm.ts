@@ -41,7 +41,10 @@ export class AbstractForm extends record(
     lastChange: text(),
     creatorUUID: text(),
     templateId: text(),
-    /** When the server's template was last changed: this device may have an older one. */
+    /**
+     * When the server's template was last changed: this device may have an older one. While a document is edited, the
+     * version that its results follow.
+     */
     templateChange: text(),
     /** The documents that this one was created from. */
     parentIds: list<string>(),

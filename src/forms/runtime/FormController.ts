@@ -53,6 +53,7 @@ export class FormController {
 
     void form.lists.loadDataViewLists();
     if (mode === "enabled") {
+      document.set({ templateChange: template.lastChange });
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();
     }
