@@ -96,9 +96,16 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   }
 }
 
-/** Keeps the list of the server's documents true without another request. An edit can clear tags there. */
-function showAsSent(form: Form, { lockedBy, tags, tagInfo, thumbnail }: FormIO): void {
+/** Keeps the list of the server's documents true without another request. An edit can clear tags and change results there. */
+function showAsSent(form: Form, { title, lockedBy, tags, tagInfo, thumbnail }: FormIO): void {
   const { id, ...content } = form.toStored();
   for (const listed of listedAs(form.formId))
-    listed.load({ ...content, lockedBy: lockedBy ?? null, tags, tagInfo, thumbnail: thumbnail ?? null });
+    listed.load({
+      ...content,
+      title,
+      lockedBy: lockedBy ?? null,
+      tags,
+      tagInfo,
+      thumbnail: thumbnail ?? null,
+    });
 }
