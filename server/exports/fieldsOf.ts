@@ -10,7 +10,8 @@ export function fieldsOf(components: readonly PageComponent[]): Map<string, KeyM
   for (const row of rows) {
     if (/-(display|filter)$/.test(row.key)) continue;
     const holdsChosenItems = row.key.endsWith("._") && keys.has(`${row.key}-display`);
-    fields.set(holdsChosenItems ? row.key.slice(0, -2) : row.key, row);
+    if (!holdsChosenItems) fields.set(row.key, row);
+    else fields.set(row.key.slice(0, -2), { ...row, name: row.name?.replace(/\.[^.]*$/, "") ?? null });
   }
   return fields;
 }

@@ -219,6 +219,7 @@ test("a workbook holds the fields that were ticked for it, also those for files 
   const ticked = { export: true };
   const items = [
     field("textfield", "order", ticked),
+    field("vexo-tagfield", "marks", ticked),
     field("textfield", "remark"),
     { xtype: "container", hidden: true, items: [field("textfield", "code", ticked)] },
     field("textfield", "reason", ticked),
@@ -228,7 +229,8 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     { rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } },
     { rule: "{order}", fields: ["code"], style: { color: "red" }, config: {} },
   ];
-  const keyMap = ["order", "reason"].map((key) => ({ key, type: "string" }));
+  const keys = ["order", "reason", "marks._", "marks._-display"];
+  const keyMap = keys.map((key) => ({ key, type: "string" }));
   const report = {
     name: "Ticked",
     published: true,
@@ -237,12 +239,12 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     keyMap,
   };
   const { templateId } = (await admin.post("template/", report)).json;
-  const data = ["order", "remark", "code", "reason"].map((k) => ({ k, v: k }));
+  const data = ["order", "marks.0._", "remark", "code", "reason"].map((k) => ({ k, v: k }));
   const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
   const [sheet] = await readExcelFile(await exported("xls", { formIds: [formId] }));
   expect(sheet.data).toEqual([
-    ["Document Id", "Document", "ORDER", "CODE", "HINT"],
-    [formId, "T", "order", "code", "Seen twice"],
+    ["Document Id", "Document", "ORDER", "MARKS", "CODE", "HINT"],
+    [formId, "T", "order", "marks.0._", "code", "Seen twice"],
   ]);
 });
 
