@@ -15,15 +15,24 @@ export function marksIn(
   { isHidden, isShownPart }: Record<"isHidden" | "isShownPart", (key: string) => boolean>,
   version: string,
 ): DataEntry[] {
-  const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)].filter(isInRow);
-  const withheld = keys.filter(isHidden);
-  if (!withheld.length) return [];
-  const given = new Set(keys.filter((key) => !isHidden(key)).flatMap((key) => rowsAround(key).map(partOf)));
+  const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
+  /** One for each field, by its plain key. */
+  const withheld = new Map<string, string>();
+  for (const key of keys) if (isHidden(key) && isInRow(key)) withheld.set(removeKeyIndices(key), key);
+  if (!withheld.size) return [];
+  const given = new Set(Array.from(rowsIn(keys.filter((key) => !isHidden(key))), partOf));
   const isKnown = (part: string) => given.has(part) || isShownPart(part);
-  const parts = new Set(withheld.flatMap((key) => rowsAround(key).map(partOf).findLast(isKnown) ?? []));
-  const rows = new Set(keys.flatMap(rowsAround).filter((row) => parts.has(partOf(row))));
-  const plainKeys = new Set(withheld.map(removeKeyIndices));
-  return marksFor({ version, parts: [...parts], keys: [...plainKeys] }, rows);
+  const parts = new Set(
+    [...withheld.values()].flatMap((key) => rowsAround(key).map(partOf).findLast(isKnown) ?? []),
+  );
+  const rows = [...rowsIn(keys)].filter((row) => parts.has(partOf(row)));
+  return marksFor({ version, parts: [...parts], keys: [...withheld.keys()] }, rows);
+}
+
+function rowsIn(keys: readonly string[]): ReadonlySet<string> {
+  const rows = new Set<string>();
+  for (const key of keys) for (const row of rowsAround(key)) rows.add(row);
+  return rows;
 }
 
 /** Whether a value lies in a row, which can have moved on a device. */
