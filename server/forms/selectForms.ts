@@ -85,13 +85,15 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): 
 /** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
 function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
   const templates = (query.template ?? []).flatMap((templateId) => store.templates.get(templateId) ?? []);
-  const fields = templates.flatMap(({ keyMap }) => keyMap);
+  const fields = templates.flatMap(({ keyMap, pages = [] }) =>
+    keyMap.map(({ key, type }) => ({ key, type, pages })),
+  );
   const byField = new Map<string, Sql[]>();
   for (const condition of query.fieldValues ?? []) {
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
-    const type = fields.find((field) => field.key === key)?.type;
-    const [component] = templates.flatMap(({ pages = [] }) => findFirstPageComponent(pages, key) ?? []);
+    const { type, pages = [] } = fields.find((field) => field.key === key) ?? {};
+    const component = findFirstPageComponent(pages, key);
     const fits = anyOf([
       values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type, component)),
       ...buttonsCalled(wanted, component).flatMap(({ key: button = "", keyName, inputValue }) => {
