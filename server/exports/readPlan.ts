@@ -19,7 +19,7 @@ export function answer(
   const usual = { ...separators };
   Object.assign(separators, numberMarksOf(user));
   try {
-    const { name, type, content } = database.readAtOnce(() => exportKinds[kind].plan(order, access, folder));
+    const { name, type, content } = exportKinds[kind].plan(order, access, folder);
     return { name, type, content: Uint8Array.from(serialize(content)) };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

@@ -1,7 +1,7 @@
 import type { Database } from "../store/Database.ts";
 import { sql } from "../store/sql.ts";
 import type { Form } from "./Form.ts";
-import { LongContents } from "./LongContents.ts";
+import { LongData } from "./LongData.ts";
 
 const MOST_KEPT = 20;
 const READ_AT_ONCE = 500;
@@ -18,7 +18,7 @@ export class FormMemory<Finding> {
 
   constructor(
     readonly database: Database,
-    readonly contents = new LongContents(database),
+    readonly longData = new LongData(database),
   ) {}
 
   /**
@@ -50,7 +50,7 @@ export class FormMemory<Finding> {
       const seq = Number(text.slice(0, blank));
       const item =
         text.slice(blank + 1) || this.database.first<string>(sql`SELECT item FROM forms WHERE seq = ${seq}`);
-      if (item) yield [seq, this.contents.fromJson(item)];
+      if (item) yield [seq, this.longData.fromJson(item)];
     }
   }
 

@@ -10,7 +10,7 @@ import { Table } from "../store/Table.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
 import { FormMemory } from "./FormMemory.ts";
-import type { LongContents } from "./LongContents.ts";
+import type { LongData } from "./LongData.ts";
 
 const keys = {
   tenant: ({ tenantId }: Form) => tenantId,
@@ -77,7 +77,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   constructor(
     database: Database,
-    readonly contents: LongContents,
+    readonly longData: LongData,
   ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     database.define(
@@ -111,16 +111,22 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   override lengthOf(ids: readonly string[]): number {
-    const length = sql`octet_length(item) + ${this.contents.lengthFor(sql`forms.item`)}`;
+    const length = sql`octet_length(item) + ${this.longData.lengthFor(sql`forms.item`)}`;
     return this.database.first(sql`SELECT sum(${length}) FROM forms WHERE id IN ${among(ids)}`) ?? 0;
   }
 
+  /** With the values of its versions, which go in the same transaction. */
+  override remove(formId: string): void {
+    super.remove(formId);
+    this.longData.removeOf(formId);
+  }
+
   protected override toJson(form: Form): string {
-    return this.contents.toJson(form);
+    return this.longData.toJson(form);
   }
 
   protected override fromJson(json: string): Form {
-    return this.contents.fromJson(json);
+    return this.longData.fromJson(json);
   }
 
   /** When the first of a company's documents arrived, by the time in its id. */
@@ -130,7 +136,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** A company's documents that meet the conditions, read one by one. */
   newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
-    const rows = new FilteredRows(this.database, new FormMemory(this.database, this.contents));
+    const rows = new FilteredRows(this.database, new FormMemory(this.database, this.longData));
     const settled = where.map((condition) => rows.settle(condition));
     return this.each("company", tenantId, { where: settled, descending: true });
   }
@@ -339,11 +345,16 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   protected override index(form: Form, seq: number, before?: Form): void {
     super.index(form, seq);
     this.#noteChange(seq);
-    if (form.content === before?.content) return; // locked, watched or shared: its texts are those of before
-    if (this.contents.has(form.content)) {
+    if (before && this.#hasTextsOf(before, form)) return;
+    if (this.longData.includes(form.content)) {
       this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
       this.database.goOn(() => this.#indexDue(seq));
     } else this.#indexTexts(form, seq);
+  }
+
+  /** Whether a document was only locked, marked or shared. */
+  #hasTextsOf({ content }: Form, { content: { title }, content: changed }: Form): boolean {
+    return title === content.title && this.longData.isSame(changed, content);
   }
 
   #indexDue(seq: number): void {

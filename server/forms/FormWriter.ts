@@ -4,6 +4,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import { beginWith } from "../store/inPortions.ts";
+import { copyWith } from "../store/LongMembers.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -71,7 +72,7 @@ export class FormWriter {
     form.arrivals = arrivalsOf(form);
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
-    return this.#store(form, caller.userId, form.content.lastChange);
+    return this.#store(form, undefined, caller.userId, form.content.lastChange);
   }
 
   /**
@@ -82,7 +83,7 @@ export class FormWriter {
     const { caller, store } = this.access;
     if (repeats?.digest && repeats.digest === beside.lastWrite?.digest) {
       const { locationMarkers } = content;
-      return store.forms.put({ ...form, content: { ...form.content, locationMarkers }, ...beside });
+      return store.forms.change(form, { content: copyWith(form.content, { locationMarkers }), ...beside });
     }
 
     const tags = this.#changeTags(form, taken, content.tags);
@@ -105,23 +106,20 @@ export class FormWriter {
       content: { ...content, tags: kept, lastChange },
       ...beside,
     };
-    return this.#store({ ...changed, arrivals: arrivalsOf(changed) }, caller.userId, lastChange);
+    return this.#store({ ...changed, arrivals: arrivalsOf(changed) }, form, caller.userId, lastChange);
   }
 
   /** What comes from other documents is no edit: whoever has this one open can still send it. */
   follow(form: Form, content: FormContent, editorId: string): Form {
     this.#tellWatchers({ ...form, content }, "Changed");
-    return this.#store({ ...form, content }, editorId);
+    return this.#store({ ...form, content }, form, editorId);
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
     if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
-    return this.#store({
-      ...form,
-      taggedBy: this.#signTags(tags, form),
-      content: { ...form.content, tags },
-    });
+    const content = copyWith(form.content, { tags });
+    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form);
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
@@ -172,6 +170,7 @@ export class FormWriter {
 
   #store(
     form: Form,
+    before?: Form,
     userId = this.access.caller.userId,
     timestamp = this.#now(this.access.store.formVersions.lastOrder("form", form.formId)),
   ): Form {
@@ -186,7 +185,7 @@ export class FormWriter {
       content,
     });
     joinTask(store, caller.tenantId, form);
-    return store.forms.put(form);
+    return store.forms.put(form, before);
   }
 
   #tellWatchers(form: Form, news: string): void {

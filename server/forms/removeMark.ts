@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 import type { Form } from "./Form.ts";
@@ -13,7 +14,7 @@ export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[
     store,
     (limit) => store.forms.by(kind, id, { where, descending: true, limit }),
     ({ content, groupIds, ownerId }) => ({
-      content: { ...content, tags: others(content.tags) },
+      content: copyWith(content, { tags: others(content.tags) }),
       groupIds: others(groupIds),
       ownerId: ownerId === id ? undefined : ownerId,
     }),

@@ -1,3 +1,4 @@
+import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { TagName } from "../store/records.ts";
 import { allOf, anyOf, type Sql } from "../store/sql.ts";
@@ -56,5 +57,5 @@ export function contentSentOn(
     return !tag?.clearOnSync || (tag.tenantId === senderId && !tag.syncInject && !tag.lockForm);
   });
   // A long one that stays the same isn't stored anew.
-  return kept.length < content.tags.length ? { ...content, tags: kept } : content;
+  return kept.length < content.tags.length ? copyWith(content, { tags: kept }) : content;
 }

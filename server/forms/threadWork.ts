@@ -26,16 +26,14 @@ export interface WorkOrder {
 
 /** Runs in a reader's thread. */
 export function answer(database: Database, { name, input, userId, tenantId }: WorkOrder): unknown | Refused {
-  return database.readAtOnce(() => {
-    const store = readStore(database);
-    const [user, tenant] = [store.users.get(userId), store.tenants.get(tenantId)];
-    if (!user || !tenant) return { status: 401, reason: "" };
-    const work: (access: FormAccess, input: never) => unknown = works[name];
-    try {
-      return work(new FormAccess(store, Caller.of(store, user, tenant)), input as never);
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      return { status: error.statusCode, reason: error.message };
-    }
-  });
+  const store = readStore(database);
+  const [user, tenant] = [store.users.get(userId), store.tenants.get(tenantId)];
+  if (!user || !tenant) return { status: 401, reason: "" };
+  const work: (access: FormAccess, input: never) => unknown = works[name];
+  try {
+    return work(new FormAccess(store, Caller.of(store, user, tenant)), input as never);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { status: error.statusCode, reason: error.message };
+  }
 }

@@ -25,9 +25,8 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
     const { handler } = route;
     route.handler = async function (request, reply) {
       await letOthersGo(request);
-      const answer = await transactAnew(store, () =>
-        answerOf(reply, () => handler.call(this, request, reply)),
-      );
+      const handle = () => answerOf(reply, () => handler.call(this, request, reply));
+      const answer = await transactAnew(store, handle, { confirms: request.method !== "GET" });
       await letOthersGo(request);
       return reply.send(answer);
     };

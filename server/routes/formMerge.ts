@@ -14,6 +14,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { anything, count, list, MEGABYTE, manyIds, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
+import { copyWith } from "../store/LongMembers.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
 const MOST_SOURCES = 100;
@@ -127,6 +128,6 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
   function adopt(child: Form, parents: Form[], access: FormAccess): void {
     if (child.tenantId !== access.caller.tenantId) access.get(child.formId, "edit");
     const parentIds = [...child.content.parentIds, ...parents.map((parent) => parent.formId)];
-    store.forms.change(child, { content: { ...child.content, parentIds } });
+    store.forms.change(child, { content: copyWith(child.content, { parentIds }) });
   }
 }

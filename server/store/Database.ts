@@ -14,7 +14,7 @@ const MOST_LOGGED = 16_384;
 
 interface Transaction {
   hasWritten: boolean;
-  /** Resolves when what was committed is on the disk. */
+  /** Resolves when the disk has what was committed, and all that the work has seen. */
   stored?: Promise<void>;
   rest: (() => void)[];
   afterCommit: (() => unknown)[];
@@ -46,15 +46,19 @@ export class Database {
    * Resolves when all that the work wrote is on the disk; if it throws, nothing has changed. Everybody else waits while it
    * runs, so the work awaits nothing slow; the disk is waited for by nobody else. Within a transaction, it becomes part of
    * that one.
+   *
+   * Work that finds done what it was to do confirms what somebody else has written, and waits for that. Where it only
+   * answers a question, it `confirms` nothing.
    */
-  async transaction<R>(work: () => R | Promise<R>): Promise<R> {
+  async transaction<R>(work: () => R | Promise<R>, { confirms = true } = {}): Promise<R> {
     if (this.#own) return work();
     const transaction: Transaction = { hasWritten: false, rest: [], afterCommit: [], afterRollback: [] };
     const result = await this.#takeTurn(() => this.#run(transaction, work));
     const goOn = async () => {
       for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
     };
-    await Promise.all([transaction.stored, goOn()]);
+    const isStored = confirms || transaction.hasWritten ? transaction.stored : undefined;
+    await Promise.all([isStored, goOn()]);
     if (transaction.afterCommit.length) await this.#takeTurn(() => attemptAll(transaction.afterCommit));
     return result;
   }
@@ -99,6 +103,7 @@ export class Database {
   write(change: Sql): void {
     const transaction = this.#own;
     if (!transaction) throw new Error("Outside a request, write within store.transaction().");
+    if (this.#log.failure) throw this.#log.failure;
     if (!transaction.hasWritten) this.#sqlite.exec("BEGIN IMMEDIATE");
     // After a full disk SQLite ends the transaction by itself; what follows must not be stored alone.
     else if (!this.#sqlite.inTransaction) throw new Error("The transaction has failed.");
@@ -129,19 +134,7 @@ export class Database {
   /** Closes the file when those who are waiting have had their turn. */
   async close(): Promise<void> {
     if (!this.#sqlite.open) return;
-    await this.readers.close();
-    await this.transaction(async () => {
-      clearTimeout(this.#growth);
-      await this.#log.close();
-      try {
-        this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
-      } catch (error) {
-        // On a full disk, what was written stays in the log, where the next start finds it.
-        if (!/^SQLITE_(FULL|IOERR)/.test(Object(error).code)) throw error;
-      }
-      this.#statements.clear();
-      this.#sqlite.close();
-    });
+    await this.transaction(() => this.#close(), { confirms: false });
     this.#context.disable();
   }
 
@@ -162,7 +155,7 @@ export class Database {
     let isDone = false;
     try {
       const result = await this.#context.run(transaction, work);
-      if (transaction.hasWritten) transaction.stored = this.#commit();
+      transaction.stored = transaction.hasWritten ? this.#commit() : this.#log.synced;
       isDone = true;
       return result;
     } finally {
@@ -181,10 +174,26 @@ export class Database {
   /** Brings what was committed into the database's file, in a thread beside the server. */
   async #takeOverLog(): Promise<void> {
     try {
-      await this.readers.read(sql`PRAGMA wal_checkpoint`, true);
+      await this.#log.synced;
+      await this.readers.takeOverLog();
     } finally {
       this.#growth = undefined;
     }
+  }
+
+  async #close(): Promise<void> {
+    clearTimeout(this.#growth);
+    await this.readers.close();
+    await this.#log.close();
+    if (this.#log.failure) return; // the next start takes from the log what is whole
+    try {
+      this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    } catch (error) {
+      // On a full disk, what was written stays in the log, where the next start finds it.
+      if (!/^SQLITE_(FULL|IOERR)/.test(Object(error).code)) throw error;
+    }
+    this.#statements.clear();
+    this.#sqlite.close();
   }
 
   #prepared({ text }: Sql): Sqlite.Statement<[SqlValue[]]> {

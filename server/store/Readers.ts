@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { Worker } from "node:worker_threads";
-import type { Sql, SqlValue } from "./sql.ts";
+import { type Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_SLOW_THREADS = 3;
 
@@ -8,10 +8,12 @@ const MOST_SLOW_THREADS = 3;
 export class Readers {
   readonly #quick: Reader;
   readonly #slow: Reader[];
+  readonly #keeper: Reader;
 
   constructor(path: string) {
     this.#quick = new Reader(path);
     this.#slow = Array.from({ length: MOST_SLOW_THREADS }, () => new Reader(path));
+    this.#keeper = new Reader(path);
   }
 
   /** The one value that a query gives. Quick queries never wait for slow ones. */
@@ -24,8 +26,13 @@ export class Readers {
     return this.#leastBusy.ask<Answer>({ module: module.href, input });
   }
 
+  /** Brings what was committed into the database's file. No question waits for it, and it for none. */
+  async takeOverLog(): Promise<void> {
+    await this.#keeper.ask(sql`PRAGMA wal_checkpoint`);
+  }
+
   async close(): Promise<void> {
-    await Promise.all([this.#quick, ...this.#slow].map((reader) => reader.close()));
+    await Promise.all([this.#quick, ...this.#slow, this.#keeper].map((reader) => reader.close()));
   }
 
   /** The first of several, so that no more threads start than are needed. */

@@ -73,8 +73,12 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   *each(key: Key, value: string, range: Range = {}): Generator<T> {
     const { descending, skip = 0, limit = -1 } = range;
     const order = descending ? sql`sort DESC, seq DESC` : sql`sort, seq`;
+    // When its turn comes, an item may be gone, and its row be another one's.
+    const isStillFound = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = ${this.rows}.seq
+                                     AND entry.key = ${key} AND entry.value = ${String(value)})`;
     yield* this.#at(
       sql`SELECT seq ${this.found(key, value, range)} ORDER BY ${order} LIMIT ${limit} OFFSET ${skip}`,
+      isStillFound,
     );
   }
 
@@ -179,9 +183,9 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.database.read<number>(sql`SELECT seq FROM ${this.rows} WHERE id = ${id}`)[0];
   }
 
-  *#at(rowNumbers: Sql): Generator<T> {
+  *#at(rowNumbers: Sql, where = sql`TRUE`): Generator<T> {
     for (const seq of this.database.rows(rowNumbers)) {
-      const item = this.readFirst(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq}`);
+      const item = this.readFirst(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq} AND ${where}`);
       if (item) yield item;
     }
   }

@@ -42,11 +42,15 @@ export function findAside<Answer>({ runAside }: Store, module: URL, input: objec
 }
 
 /** A transaction that can ask threads. */
-export async function transactAnew<R>(store: Store, work: () => R | Promise<R>): Promise<R> {
+export async function transactAnew<R>(
+  store: Store,
+  work: () => R | Promise<R>,
+  how?: { confirms?: boolean },
+): Promise<R> {
   const findings: Findings = new Map();
   const attempt = async (): Promise<R> => {
     try {
-      return await known.run(findings, () => store.transaction(work));
+      return await known.run(findings, () => store.transaction(work, how));
     } catch (error) {
       if (!(error instanceof Missing)) throw error;
       if (findings.size === MOST_ASKED) throw new Refusal(429);

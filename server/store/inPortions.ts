@@ -28,7 +28,7 @@ export async function* inPortions<T, R>(
   while (!isDone)
     yield await turns.take(async () => {
       await setImmediate();
-      return store.transaction(portion);
+      return store.transaction(portion, { confirms: false });
     });
 }
 

@@ -14,7 +14,7 @@ import type { Descent } from "../forms/Descent.ts";
 import type { Attachment } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { OriginChange } from "../forms/followOrigins.ts";
-import { LongContents } from "../forms/LongContents.ts";
+import { LongData } from "../forms/LongData.ts";
 import { VersionTable } from "../forms/VersionTable.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
@@ -78,7 +78,7 @@ export function readStore(database: Database): Store {
 
 function declareStore(database: Database, release: () => void) {
   const longMembers = new LongMembers(database);
-  const longContents = new LongContents(database);
+  const longData = new LongData(database);
   const open = <T extends Item>(name: string, idName: keyof T & string) =>
     new Collection<T>(database, name, idName, longMembers);
   const table = <T extends Item, Key extends string = never>(
@@ -104,8 +104,8 @@ function declareStore(database: Database, release: () => void) {
     clientErrors: table<Item, "all">("clientErrors", "errorId", { keys: { all: () => "" } }),
 
     files: table<StoredFile>("files", "fileId", { keys: {} }),
-    forms: new FormTable(database, longContents),
-    formVersions: new VersionTable(database, longContents),
+    forms: new FormTable(database, longData),
+    formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<{ formId: string }>("deletedForms", "formId", { keys: {} }),
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {

@@ -19,7 +19,7 @@ function read(text, values) {
 async function run(module, input) {
   database ??= await openDatabase();
   const { answer } = await import(module);
-  return answer(database, input);
+  return database.readAtOnce(() => answer(database, input));
 }
 
 async function openDatabase() {
