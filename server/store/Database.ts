@@ -47,13 +47,16 @@ export class Database {
    * runs, so the work awaits nothing slow; the disk is waited for by nobody else. Within a transaction, it becomes part of
    * that one.
    *
-   * Work that finds done what it was to do confirms what somebody else has written, and waits for that. Where it only
+   * Work that finds something done, or gone, confirms what somebody else has written, and waits for that. Where it only
    * answers a question, it `confirms` nothing.
    */
   async transaction<R>(work: () => R | Promise<R>, { confirms = true } = {}): Promise<R> {
     if (this.#own) return work();
     const transaction: Transaction = { hasWritten: false, rest: [], afterCommit: [], afterRollback: [] };
-    const result = await this.#takeTurn(() => this.#run(transaction, work));
+    const result = await this.#takeTurn(() => this.#run(transaction, work)).catch(async (error) => {
+      if (confirms) await this.#log.synced;
+      throw error;
+    });
     const goOn = async () => {
       for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
     };

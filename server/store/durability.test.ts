@@ -1,8 +1,9 @@
-import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { mkdtemp, open, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { documentOf } from "../testing/documentOf.ts";
 import { spawnServer } from "../testing/spawnServer.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
 import { openStore, type Store } from "./openStore.ts";
@@ -71,6 +72,45 @@ test("a request whose last write fails is answered with an error and changes not
   // Had the company stayed, this would be refused as a namesake.
   expect((await admin.post("partner/", company)).status).toBe(200);
   await server.stop();
+});
+
+test("once the disk has refused a change, nothing is confirmed and nothing changed until the next start", async () => {
+  const folder = await newFolder();
+  const server = await startTestServer(folder);
+  const admin = await TestClient.signedIn(server.address);
+  const [{ formId }, other] = (await admin.get("form/?limit=2")).json.forms;
+  const reported = vi.spyOn(console, "error").mockImplementation(() => {});
+  const file = await open(join(folder, "vexo.db"));
+  vi.spyOn(Object.getPrototypeOf(file), "datasync").mockRejectedValueOnce(new Error("EIO"));
+  await file.close();
+
+  const statuses = [];
+  for (const id of [formId, formId, other.formId]) statuses.push((await admin.delete(`form/${id}`)).status);
+  expect(statuses).toEqual([500, 500, 500]);
+  expect(reported).toHaveBeenCalled();
+  expect((await admin.get(`form/${other.formId}`)).status).toBe(200);
+  await server.stop();
+
+  const next = await startTestServer(folder);
+  const again = await TestClient.signedIn(next.address);
+  expect((await again.delete(`form/${other.formId}`)).status).toBe(200);
+  await next.stop();
+});
+
+test("whoever reads a company's documents one by one gets none that took the place of a deleted one", async () => {
+  const store = await openStore(await newFolder());
+  const { forms } = store;
+  const put = (tenantId: string) =>
+    store.transaction(() => {
+      for (const formId of ["1", "2"]) forms.put({ ...documentOf([]), tenantId, formId: tenantId + formId });
+    });
+  await put("a");
+  const read = forms.each("tenant", "a");
+  expect(read.next().value?.formId).toBe("a1");
+  await store.transaction(() => forms.remove("a2"));
+  await put("b");
+  expect([...read]).toEqual([]);
+  await store.close();
 });
 
 test("tags and groups whose deletion the server didn't outlive leave their documents at the next start", async () => {
