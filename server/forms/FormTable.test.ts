@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openStore, type Store } from "../store/openStore.ts";
 import { documentOf, putWithVersion } from "../testing/documentOf.ts";
@@ -34,12 +35,54 @@ test("every word of a long document is found at once, after its rest is indexed,
   const edited = documentOf([...words.slice(0, 15_000), "blue"]);
   const written = store.transaction(() => putWithVersion(store, edited, "2"));
   await Promise.all([store.close(), written]); // it ends before the texts are indexed
-  expect(reported).toHaveBeenCalledOnce();
+  expect(reported).toHaveBeenCalled();
 
   store = await openStore(folder);
   await store.forms.indexTheRest();
   expect(await found(store)).toBe("101010");
   await store.transaction(() => store.forms.remove("f"));
   expect(await found(store)).toBe("000000");
+  await store.close();
+});
+
+function inFile(work: (database: Sqlite.Database) => void): void {
+  const database = new Sqlite(join(folder, "vexo.db"));
+  work(database);
+  database.close();
+}
+
+test("the text index stands many changes", async () => {
+  await (await openStore(folder)).close();
+  let last = 1;
+  const random = (end: number) => {
+    last = (last * 48_271) % (2 ** 31 - 1);
+    return last % end;
+  };
+  inFile((database) => {
+    database.exec("PRAGMA synchronous = OFF");
+    database.exec("INSERT INTO formSearch (formSearch, rank) VALUES ('pgsz', 64)"); // few documents fill many pages
+    const add = database.prepare("INSERT INTO formSearch (rowid, text) VALUES (?, ?)");
+    const remove = database.prepare("DELETE FROM formSearch WHERE rowid = ?");
+    for (let row = 1; row < 1000; row++) {
+      add.run([row, Array.from({ length: 40 }, () => random(1e9).toString(36)).join(" ")]);
+      if (!random(3)) remove.run([1 + random(row)]);
+    }
+    database.exec("INSERT INTO formSearch (formSearch) VALUES ('integrity-check')");
+  });
+});
+
+test("a text index that broke earlier is built anew", async () => {
+  let store = await openStore(folder);
+  await store.transaction(() => store.forms.put(documentOf(words)));
+  await store.forms.indexTheRest();
+  await store.close();
+
+  inFile((database) =>
+    database.exec("UPDATE formSearch_data SET block = x'00000000ff0000010101000101' WHERE id = 10"),
+  );
+  store = await openStore(folder);
+  expect(await found(store)).toBe("111100");
+  await store.forms.indexTheRest();
+  expect(await found(store)).toBe("111100");
   await store.close();
 });

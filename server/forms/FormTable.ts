@@ -70,6 +70,9 @@ export interface HiddenKeys {
   hidesTheRest: boolean;
 }
 
+const textIndex = sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
+                      USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`;
+
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
@@ -82,8 +85,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     database.define(
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
-      sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
-          USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`,
+      textIndex,
       // Documents of which only the first portion is indexed so far, numbered anew with each change.
       sql`CREATE TABLE IF NOT EXISTS formTextsLeft
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
@@ -100,6 +102,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
    * anew: all of a large company's take minutes.
    */
   override updateIndex(): void {
+    this.#mendTextIndex();
     super.updateIndex();
     if (this.database.first(sql`SELECT keys FROM indexed WHERE name = 'formNumbers'`)) return;
     const withManyDigits = `*${"[0-9.]".repeat(17)}*`;
@@ -108,6 +111,26 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       if (form) this.index(form, seq);
     }
     this.database.write(sql`INSERT INTO indexed VALUES ('formNumbers', 'as shown')`);
+  }
+
+  /**
+   * SQLite 3.45 breaks the index when it merges parts of it because much of them was deleted, while another merge is under
+   * way. So it no longer does the former. An index that broke earlier is built anew, and documents are looked through until
+   * their turn comes.
+   */
+  #mendTextIndex(): void {
+    const { database } = this;
+    try {
+      database.first(sql`SELECT rowid FROM formSearch WHERE rowid = 0`);
+    } catch (error) {
+      if (Object(error).code !== "SQLITE_CORRUPT_VTAB") throw error;
+      // It can be removed only when it seems to be whole: empty.
+      database.write(sql`UPDATE formSearch_data SET block = x'00000000ff000001000000' WHERE id = 10`);
+      database.write(sql`DROP TABLE formSearch`);
+      database.write(textIndex);
+      database.write(sql`INSERT OR IGNORE INTO formTextsLeft (seq) SELECT seq FROM formTexts`);
+    }
+    database.write(sql`INSERT INTO formSearch (formSearch, rank) VALUES ('deletemerge', 0)`);
   }
 
   override lengthOf(ids: readonly string[]): number {
@@ -349,6 +372,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     if (this.longData.includes(form.content)) {
       this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
       this.database.goOn(() => this.#indexDue(seq));
+      this.database.afterCommit(() => this.indexTheRest()); // what a full disk has refused before
     } else this.#indexTexts(form, seq);
   }
 
@@ -358,7 +382,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   #indexDue(seq: number): void {
-    this.database.write(sql`DELETE FROM formTextsDue WHERE seq = ${seq}`);
+    const due = sql`FROM formTextsDue WHERE seq = ${seq}`;
+    if (this.database.first(sql`SELECT seq ${due}`) === undefined) return;
+    this.database.write(sql`DELETE ${due}`);
     const form = this.readFirst(sql`SELECT item FROM forms WHERE seq = ${seq}`);
     if (form) this.#indexTexts(form, seq);
   }
@@ -398,7 +424,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`SELECT texts FROM formTexts WHERE seq = (SELECT seq ${left})`,
     );
     const portions = portionsOf(JSON.parse(json ?? "{}"));
-    for (let place = 1; place <= portions.length; place++) {
+    for (let place = 0; place <= portions.length; place++) {
       await setImmediate();
       await this.database.transaction(() => {
         const seq = this.database.first<number>(sql`SELECT seq ${left}`);
@@ -409,8 +435,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     }
   }
 
+  /** An earlier run of the server may have added it already. */
   #addPortion(seq: number, place: number, text: string): void {
     const row = seq + place * NEXT_PORTION;
+    if (this.#isInIndex(row)) return;
     this.database.write(
       sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${row} AS INTEGER), ${withShortRuns(text)})`,
     );
@@ -438,10 +466,14 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.write(sql`DELETE FROM formTexts WHERE seq = ${seq}`);
     this.database.write(sql`DELETE FROM formTextsLeft WHERE seq = ${seq}`);
     for (let row = seq; ; row += NEXT_PORTION) {
-      const found = sql`FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`;
-      if (this.database.first(sql`SELECT rowid ${found}`) === undefined) return;
-      this.database.write(sql`DELETE ${found}`);
+      if (!this.#isInIndex(row)) return;
+      this.database.write(sql`DELETE FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`);
     }
+  }
+
+  #isInIndex(row: number): boolean {
+    const found = sql`SELECT rowid FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`;
+    return this.database.first(found) !== undefined;
   }
 }
 
