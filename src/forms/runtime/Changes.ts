@@ -66,6 +66,7 @@ export class Changes {
     while (this.#keys.length > 0) {
       const keys = this.#keys;
       this.#keys = [];
+      this.form.lists.followNames(keys);
       this.form.styles.update(keys);
       this.form.captions.update(keys);
       this.form.calculations.settle();

@@ -1,11 +1,13 @@
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
-import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
+import { dataKeysIn, itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
+import { walkPages } from "../../../base/templates/walkPages";
 import { html } from "../../../base/text/html";
-import { removeKeyIndices } from "../../../base/text/strings";
+import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import { RequestError } from "../../../base/transfer/http";
+import { groupBy } from "../../../base/values/groupBy";
 import { isBlank } from "../../../base/values/isEmpty";
 import { app } from "../../../core/app";
 import { Account } from "../../../core/session/Account";
@@ -18,7 +20,15 @@ import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
 import { checkDataKeys, dataKeysOf, itemsOfDocument } from "./dataListItems";
-import { writeItem } from "./storedItems";
+import { readItem, writeItem } from "./storedItems";
+
+/** A field that chooses from the document's own rows by a value. */
+interface Chooser {
+  field: string;
+  /** The keys that give the names and the values. */
+  text: string;
+  value: string;
+}
 
 const builtInLists = new Map<string, readonly ListItem[]>();
 
@@ -27,6 +37,8 @@ export class ComboLists {
   readonly #userLists = new Map<string, TranslatedItems>();
   readonly #dataViewItems = new Map<string, { rows: readonly Row[]; items: readonly ListItem[] }>();
   readonly #documentItems = new Map<string, { readAt: number; items: readonly ListItem[] }>();
+
+  #choosersByName: ReadonlyMap<string, readonly Chooser[]> | undefined;
 
   constructor(readonly form: OpenForm) {}
 
@@ -81,6 +93,25 @@ export class ComboLists {
         this.form.changes.during(() => writeItem(this.form, combo, dataKey, value));
       });
     } else writeItem(this.form, combo, dataKey, value);
+  }
+
+  /** Where one of the document's own rows is chosen by a value, its new name is shown there, too. */
+  followNames(changed: readonly string[]): void {
+    const { document, fields, repeaters, template, isReadOnly } = this.form;
+    this.#choosersByName ??= groupBy(choosersIn(template), ({ text }) => text);
+    if (isReadOnly || !this.#choosersByName.size) return;
+    for (const key of new Set(changed))
+      for (const { field, value } of this.#choosersByName.get(removeKeyIndices(key)) ?? []) {
+        const [name, id] = [document.getValue(key), document.getValue(transferKey(key, value))];
+        const isOnlyOne = document.getRecords(value).filter(({ v }) => v === id).length === 1;
+        if (isBlank(name) || isBlank(id) || !isOnlyOne) continue;
+        for (const { k } of document.getRecords(field).filter(({ v }) => v === id)) {
+          this.form.values.setValue(`${k}-display`, name, true);
+          const combo = fields.getField(k);
+          combo?.silently(() => combo.set({ value: readItem(this.form, combo, k, id) }));
+          repeaters.show(k, id);
+        }
+      }
   }
 
   /** Brings a list up to date before the user chooses from it. */
@@ -242,6 +273,14 @@ export class ComboLists {
     const chosen = new Set(others.map(({ v }) => v));
     combo.set({ itemFilter: (item: ListItem) => !chosen.has(combo.itemValue(item)) });
   }
+}
+
+function choosersIn({ pages, lists }: OpenForm["template"]): Chooser[] {
+  const bound = new Set(lists.map(({ key }) => key));
+  return walkPages(pages, (component, _path, _names, field) => {
+    const { text, value } = dataKeysIn((name) => component.editor?.[name] ?? component[name]);
+    return field && text && value && !bound.has(component.itemId ?? "") ? { field, text, value } : undefined;
+  });
 }
 
 /** Who works without a session isn't asked to sign in for a list. */

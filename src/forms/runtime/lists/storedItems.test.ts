@@ -258,3 +258,34 @@ test("copied or cut into another row, a renamed item stays what it is; so it doe
     expect(stored()).toEqual({ ...cells(0), ...cells(2), ...tags });
   }
 });
+
+test("where a document's own row is chosen by its value, it is called there what it is called now", () => {
+  const own = { dataListT: "parts.name", dataListV: "parts.code" };
+  const fields = ["name", "code"].map((key) => ({ xtype: "textfield", key }));
+  const chosen = (name: string) => ({
+    part: "1",
+    "part-display": name,
+    "t.0.part": "1",
+    "t.0.part-display": name,
+  });
+  const others = [
+    { xtype: "dynamicpanel", key: "parts", items: [{ xtype: "container", items: fields }] },
+    { xtype: "combo", key: "part", ...own },
+    { xtype: "combo", key: "copy", ...own },
+    { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "part", editor: own }] },
+  ] as never;
+  const rows = { "parts.0.code": "1", "parts.1.name": "Hood", "parts.1.code": "2" };
+  const template = { repeaters: [{ from: "part", to: ["copy"] }] };
+  const data = { "parts.0.name": "Colar", ...rows, ...chosen("Colar") };
+  const { find, stored } = open(data, { others, template });
+  find<ComboBox>("parts.0.name").setValue("Collar");
+  expect(stored()).toEqual({ "parts.0.name": "Collar", ...rows, ...chosen("Collar") });
+  const { grid, source } = find<Table>("t");
+  const texts = [find<ComboBox>("part").text, find<ComboBox>("copy").text];
+  expect([...texts, grid.columns.shown[0].textOf(source.records[0])]).toEqual(Array(3).fill("Collar"));
+
+  find<ComboBox>("parts.1.code").setValue("1");
+  stored();
+  find<ComboBox>("parts.1.name").setValue("Cuff");
+  expect(stored()["part-display"]).toBe("Collar"); // nobody can tell any more which row was meant
+});
