@@ -1,5 +1,5 @@
 import { fieldName } from "../../src/base/templates/fieldName.ts";
-import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
@@ -11,7 +11,7 @@ import { markersOf } from "./locationOf.ts";
 import { partsIn } from "./mergeForms.ts";
 import { mix } from "./RestrictedValues.ts";
 import { chartSettings, derivedKeys, refreshDerived } from "./refreshDerived.ts";
-import { cellText, ownerOf, textsOf } from "./takeChanges.ts";
+import { cellText, textsOf } from "./takeChanges.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;

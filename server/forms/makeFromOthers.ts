@@ -1,7 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
@@ -122,6 +122,6 @@ function withEntries(
     ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
     ...files.map(({ key }) => key),
   ]);
-  const isStale = (key: string) => changed.has(key.slice(0, key.length - (endOf(key)?.length ?? 0)));
+  const isStale = (key: string) => changed.has(ownerOf(key, endOf));
   return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...data];
 }

@@ -17,6 +17,7 @@ import {
   detailEnds,
   type FieldValue,
   joinDetails,
+  ownerOf,
   uniqueValues,
   withDetails,
   withEachChoiceOnce,
@@ -92,11 +93,10 @@ export function mergeForms({
     rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
   }
   // A rule for an item's text is one for the item.
-  const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));
   const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
   const rules = relation.rules.map((rule) => ({
     ...rule,
-    operationKey: rule.operationKey && fieldOf(patternFor(rule.operationKey)),
+    operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endInTarget),
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
   const joined = joinRows(values, media, rules, partOf);

@@ -1,5 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
+import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
@@ -185,10 +185,6 @@ function isSameField(key: string, one: Fields, other: Fields): boolean {
     isSameData(one.entries.get(key), other.entries.get(key)) &&
     isSameData(one.files.get(key), other.files.get(key))
   );
-}
-
-export function ownerOf(key: string, endOf: DetailEnds): string {
-  return key.slice(0, key.length - (endOf(key)?.length ?? 0));
 }
 
 /** What a field holds, without its details; the empty text for nothing. A number equals its text. */

@@ -21,6 +21,11 @@ const NO_DETAILS: FieldValue["details"] = new Map();
 /** How the key of a detail ends; nothing for a value of its own. */
 export type DetailEnds = (key: string) => string | undefined;
 
+/** The key of the value that a detail belongs to; any other key itself. */
+export function ownerOf(key: string, endOf: DetailEnds): string {
+  return key.slice(0, key.length - (endOf(key)?.length ?? 0));
+}
+
 /** Puts each value together with its details. Where a key has several values, the first detail belongs to the first. */
 export function joinDetails(
   entries: readonly (Pick<Entry, "k"> & Partial<Entry>)[],

@@ -16,6 +16,7 @@ import {
   detailEnds,
   type FieldValue,
   joinDetails,
+  ownerOf,
   withDetails,
 } from "../../base/templates/fieldValues";
 import { html } from "../../base/text/html";
@@ -101,8 +102,9 @@ class MixedContent {
     const rules = relation.rules ?? [];
     const conflictRules = rules.filter(({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT);
     // A rule for an item's text is one for the item.
-    const fieldOf = (key: string) => key.slice(0, key.length - (this.#endInSource(key)?.length ?? 0));
-    this.#decided = new Set(conflictRules.map(({ operationKey }) => fieldOf(operationKey ?? "")));
+    this.#decided = new Set(
+      conflictRules.map(({ operationKey }) => ownerOf(operationKey ?? "", this.#endInSource)),
+    );
   }
 
   /** How the key of a detail ends that goes where its value goes. Another field can be made of it, too. */

@@ -4,7 +4,7 @@ import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { isMark } from "../../base/entries/rowMarks";
 import { reportFailure } from "../../base/events/reportFailure";
-import { detailEnds } from "../../base/templates/fieldValues";
+import { detailEnds, ownerOf } from "../../base/templates/fieldValues";
 import { nameDataSets } from "../../base/templates/nameDataSets";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
@@ -79,8 +79,7 @@ export class LocalFormsController extends ViewController {
     const calculated = new Set(template.calculations.map(({ display }) => display?.slice(1, -1)));
     const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const endOf = detailEnds(template.keyMap);
-    const ownerOf = (key: string) => key.slice(0, key.length - (endOf(key) ?? "").length);
-    const isCalculated = (key: string) => calculated.has(key) || calculated.has(ownerOf(key));
+    const isCalculated = (key: string) => calculated.has(key) || calculated.has(ownerOf(key, endOf));
     const entered = data.filter((entry) => !isMark(entry) && !isCalculated(entry.k));
     const dataSet = { name, data: copyDeep(entered) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
