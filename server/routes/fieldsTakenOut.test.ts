@@ -48,11 +48,13 @@ const shown = page("_p", field("a"));
 const rows = panel("rows", field("a"));
 const byName = (key: string) => ({ keyRestrictions: [{ key, type: 2 }] });
 const byPage = { keys: ["_q"] };
+const byLock = { keys: ["rows"], ...byName("rows") };
 const byDefault = { ...byName("x"), defaultKeyRestrictionType: 2 };
 
 test.each([
   ["a column", "rows.0.s", byName("rows.s"), panel("rows", field("a"), field("s")), rows],
   ["a column of a hidden part", "rows.0.s", byName("rows"), panel("rows", field("a"), field("s")), rows],
+  ["a column of a locked part", "rows.0.s", byLock, panel("rows", field("a"), field("s")), rows],
   ["a column where the rest is hidden", "rows.0.s", byDefault, panel("rows", field("a"), field("s")), rows],
   [
     "a column's total",

@@ -32,17 +32,20 @@ function keysOf({ pages = [] }: Template): string[] {
   return walkPages(pages, (_component, _keyPath, _namePath, key) => key);
 }
 
-/** Names the fields that were hidden only with what was around them. */
+/** Names the fields: they may have been hidden only with what was around them, or what locks that may cover them now. */
 function withHidden(restriction: AccessRestriction, fields: string[]): AccessRestriction {
-  const unnamed = new Set(fields.filter((key) => restrictionLevel(restriction, key) !== HIDDEN));
-  if (!unnamed.size) return restriction;
+  if (!fields.length) return restriction;
+  const named = new Set(fields);
   const { keys = [], isBlacklist, keyRestrictions = [] } = restriction;
-  const others = keys.filter((key) => !unnamed.has(key));
+  const others = keys.filter((key) => !named.has(key));
   return {
     ...restriction,
     // What these lock isn't hidden.
-    keys: isBlacklist ? others : [...others, ...unnamed],
-    keyRestrictions: [...Array.from(unnamed, (key) => ({ key, type: HIDDEN })), ...keyRestrictions],
+    keys: isBlacklist ? others : [...others, ...named],
+    keyRestrictions: [
+      ...Array.from(named, (key) => ({ key, type: HIDDEN })),
+      ...keyRestrictions.filter(({ key }) => !named.has(key)),
+    ],
   };
 }
 
