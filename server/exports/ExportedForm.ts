@@ -1,13 +1,9 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
-import { itemValue } from "../../src/base/templates/listOffers.ts";
+import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
-import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
-import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
@@ -15,7 +11,6 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
 import { type NameItem, readableValues } from "../forms/readableValues.ts";
 import { Refusal } from "../http/Refusal.ts";
-import type { List } from "../lists/List.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import { PageReader } from "./PageReader.ts";
@@ -38,6 +33,7 @@ export class ExportedForm {
   ) {
     const template = access.store.templates.get(form.content.templateId);
     if (!template) throw new Refusal(404, "The template of this document is missing.");
+    // Rows are there, and counted, also where all that they hold is hidden.
     const { data, files, tags } = access.forDevice(form);
     this.template = template;
     this.#lists = access.store.lists;
@@ -92,30 +88,24 @@ export class ExportedForm {
   /** A document has its own names of items. Their list has the translations, and names for the template's own values. */
   #namesIn(language = ""): NameItem {
     const bindings = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
-    const itemsOf = memoize((listId: string) => itemsByValue(this.#lists.get(listId)), 100);
     return (key, name, value) => {
       const binding = bindings.get(key);
       if (binding?.type !== "user") return name;
-      const isNamed = name || !this.#lists.get(binding.listId)?.valueField;
-      if (isNamed && !language) return name;
-      const found = itemsOf(binding.listId).get(String(value));
+      const list = this.#lists.get(binding.listId);
+      if (!list || (!language && (name || !list.valueField))) return name;
+      const found = itemsIn(list).get(String(value));
       const item = name ? found?.find(({ t }) => t?.trim() === name) : found?.[0];
       return item ? item.tr?.[language] || item.t : name;
     };
   }
 }
 
-type ItemsByValue = ReadonlyMap<string, readonly StoredItem[]>;
-
-const known = new WeakMap<readonly StoredItem[], ItemsByValue>();
+const known = new WeakMap<StoredList, ItemsByValue>();
 
 /** All documents of an export read the same lists, and these can be long. */
-function itemsByValue(
-  { items, valueField }: Pick<List, "items" | "valueField"> = { items: [] },
-): ItemsByValue {
-  const valueFor = ({ t, v }: StoredItem) => String(itemValue({ t, v: (valueField && v) || t }));
-  const byValue = known.get(items) ?? groupBy(withNested<StoredItem>(items), valueFor);
-  known.set(items, byValue);
+function itemsIn(list: StoredList): ItemsByValue {
+  const byValue = known.get(list) ?? itemsByValue(list);
+  known.set(list, byValue);
   return byValue;
 }
 

@@ -11,7 +11,6 @@ import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { type Drawing, drawingsIn } from "./drawings.ts";
-import { withoutMarkup } from "./plainText.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
 export interface Part {
@@ -243,4 +242,11 @@ function filledRows({ data, files }: DocumentContent, paths: readonly string[]):
 /** What can be gone through more than once, and is made anew each time. */
 function again<T>(make: () => Iterable<T>): Iterable<T> {
   return { [Symbol.iterator]: () => make()[Symbol.iterator]() };
+}
+
+/** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
+function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageComponent): unknown {
+  if (typeof value !== "string") return value;
+  if (xtype === "displayfield" && !htmlEncode) return plainText(value);
+  return xtype === "gridcol" ? value.replace(/<br\s*\/?>/gi, "\n") : value;
 }

@@ -13,7 +13,6 @@ import type { Drawing } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { measurementsOf } from "./measurementsOf.ts";
 import type { PageReader, Part } from "./PageReader.ts";
-import { checkText } from "./plainText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =
@@ -296,4 +295,10 @@ function counterIn(component: PageComponent): PageComponent | undefined {
     (found, child) => found ?? counterIn(child),
     undefined,
   );
+}
+
+/** A box with its label: "☑ Organic". */
+function checkText(isChecked: unknown, { xtype, boxLabel }: PageComponent): string {
+  const [on, off] = xtype === "radio" ? ["●", "○"] : ["☑", "☐"];
+  return `${isChecked ? on : off}\u00a0${plainText(boxLabel)}`;
 }

@@ -50,7 +50,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const contents = sources.map((source) => access.shown(source));
   const merged = mergeForms({ sources: contents, relation, target, pluck });
   const proposed = defaultsFor(target, relation, contents[0], defaultDataSetName);
-  const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId)?.items);
+  const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);
   const prefilled = { data: prefillData, files: [] };
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);

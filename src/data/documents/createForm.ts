@@ -13,11 +13,11 @@ export function createForm(
   dataSet?: DataSet,
   more: Partial<Pick<Form, "taskEventId" | "parentIds" | "editCached">> = {},
 ): Form {
-  const itemsOf = (listId: string) => Lists.findBy("listId", listId)?.items;
+  const listOf = (listId: string) => Lists.findBy("listId", listId);
   const form = new Form({
     templateId,
     sortDate: timestamp(),
-    data: copyDeep(withPresentNames(dataSet?.data ?? [], keyMap, itemsOf)),
+    data: copyDeep(withPresentNames(dataSet?.data ?? [], keyMap, listOf)),
     dirty: true,
     valid: false,
     phantom: true,
