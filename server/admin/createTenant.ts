@@ -135,7 +135,8 @@ async function createTenant(
   // Whoever has invited a new company by mistake can correct that to one that exists, even to this very one.
   const earlier = id === sent.existingTenantId ? undefined : store.tenants.get(id);
   if (earlier && isSameData(withoutLocalFlags(sent), loadedBy(sent))) return earlier;
-  const invited = earlier ? takeBack(store, earlier, origin?.tenantId) : [];
+  const isNeeded = Boolean(earlier && sent.existingTenantId && isInUse(store, earlier));
+  const invited = earlier && !isNeeded ? takeBack(store, earlier, origin?.tenantId) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
   const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, id);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
@@ -159,13 +160,27 @@ async function createTenant(
   return tenant;
 }
 
+/** Whether a company has people by now, documents, or other partners than the one that has invited it. */
+function isInUse(store: Store, { tenantId }: Tenant): boolean {
+  const { users, forms } = store;
+  return (
+    users.where((user) => user.tenantId === tenantId).some((user) => hasSignedIn(store, user)) ||
+    forms.hasAny("company", tenantId) ||
+    partnershipsOf(store, tenantId).size > 1
+  );
+}
+
+function hasSignedIn({ passwords }: Store, { userId, lastLogin }: User): boolean {
+  return Boolean(lastLogin || passwords.get(userId));
+}
+
 /**
  * Undoes an invitation whose answer was lost, and which its sender has corrected since. Returns the users that have got
  * their mail: its link stays good for those who are invited again.
  */
 function takeBack(store: Store, { tenantId, name }: Tenant, originId = ""): User[] {
   const users = store.users.where((user) => user.tenantId === tenantId);
-  if (users.some(({ userId, lastLogin }) => lastLogin || store.passwords.get(userId)))
+  if (users.some((user) => hasSignedIn(store, user)))
     throw new Refusal(409, `${name} has accepted your invitation already.`);
   for (const { userId } of users) store.users.remove(userId);
   const partnership = partnershipOf(store, originId, tenantId);
