@@ -4,6 +4,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
+import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned, Tag } from "../store/records.ts";
 import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
@@ -28,7 +29,7 @@ export class FormViews {
 
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
-    const content = this.access.shown(form, { ...form.content, data: [] });
+    const content = this.access.shown(form, copyWith(form.content, { data: [] }));
     const { data, files, locationMarkers, ...summary } = this.#describe(form, content);
     return summary;
   }
