@@ -368,17 +368,14 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   protected override index(form: Form, seq: number, before?: Form): void {
     super.index(form, seq);
     this.#noteChange(seq);
-    if (before && this.#hasTextsOf(before, form)) return;
+    const { title } = form.content;
+    const hasItsTexts = before?.content.title === title && this.longData.isSame(before.content, form.content);
+    if (hasItsTexts) return; // locked, marked or shared
     if (this.longData.includes(form.content)) {
       this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
       this.database.goOn(() => this.#indexDue(seq));
       this.database.afterCommit(() => this.indexTheRest()); // what a full disk has refused before
     } else this.#indexTexts(form, seq);
-  }
-
-  /** Whether a document was only locked, marked or shared. */
-  #hasTextsOf({ content }: Form, { content: { title }, content: changed }: Form): boolean {
-    return title === content.title && this.longData.isSame(changed, content);
   }
 
   #indexDue(seq: number): void {

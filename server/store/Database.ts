@@ -186,8 +186,8 @@ export class Database {
 
   async #close(): Promise<void> {
     clearTimeout(this.#growth);
-    await this.readers.close();
     await this.#log.close();
+    await this.readers.close();
     if (this.#log.failure) return; // the next start takes from the log what is whole
     try {
       this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
