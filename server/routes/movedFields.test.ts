@@ -33,6 +33,8 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   ];
   await admin.put(`${relations}/1`, { templateId: targetId, action: 1, createRemote: true, map });
   await admin.put(`template/${targetId}/settings/location`, { saveFromKeys: ["b"] });
+  const foreignKeys = (stringTemplates: string[]) => [{ templateId: originId, stringTemplates }];
+  await admin.put(`template/${targetId}/settings/foreignkeysettings`, foreignKeys(["{b}|{a}"]));
 
   const filter = (...data: object[]) => ({ segments: data.map((each) => ({ data: [each].flat() })) });
   const condition = (k: string, members = {}) => ({ k, v: "x", ...members });
@@ -111,6 +113,7 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   const { lastChange } = (await admin.get(path)).json;
   const changed = await admin.put(path, { lastChange, ...design(field("_b", "z"), box(field("_a", "a"))) });
   expect(changed.json.locationSettings).toEqual({ saveFromKeys: ["z"] });
+  expect((await admin.get(`${path}/settings/foreignkeysettings`)).json).toEqual(foreignKeys(["{z}|{box.a}"]));
   for (const [index, [path, idName, , after]] of settings.entries()) {
     const { json } = await admin.get(path);
     const all: Record<string, unknown>[] = json.children ?? json;
@@ -200,6 +203,10 @@ test("no role covers more documents once a field that it goes by has moved", asy
       seen.push(await isSeen("b", true));
       expect(seen, JSON.stringify([templateIds, condition])).toEqual([false, true, false, true, false]);
       await upload(field("_a", "a"), field("_b", "b"), box());
+      const present = (await admin.get("account/role/")).json.find(
+        ({ roleId }: { roleId: string }) => roleId === role?.roleId,
+      );
+      expect(present.restrictor.segments[0].data).toHaveLength(3); // one for each place
     }
   await admin.put(path, { ...role, restrictor: null });
 });

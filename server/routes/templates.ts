@@ -238,9 +238,12 @@ function isRepeated(
 
 /** What is written past the designer. */
 function settingsOf(template: Template) {
-  const { accessRestriction, syncSettings, primaryKeyStringTemplates, eventMaps, locationSettings } =
-    template;
-  return { accessRestriction, syncSettings, primaryKeyStringTemplates, eventMaps, locationSettings };
+  const { accessRestriction, syncSettings, eventMaps, locationSettings } = template;
+  const { primaryKeyStringTemplates, foreignKeySettings } = template;
+  return {
+    ...{ accessRestriction, syncSettings, eventMaps, locationSettings },
+    ...{ primaryKeyStringTemplates, foreignKeySettings },
+  };
 }
 
 /** They can have followed the fields of other templates since the designer got the template. */

@@ -11,7 +11,12 @@ import type { MergeRelation, Template } from "./Template.ts";
 /** Where settings hold data keys: of the template that documents come from, and of the one that they go to. */
 const ofOrigin = ["sourceKey", "operationKey", "primaryKeys", "pluckKey", "filterKey", "defaultDataSetKey"];
 const ofTarget = ["targetKey"];
-const ofTemplate = ["sortDatesKey", "syncMatchKeys", "dateKey", "saveFromKeys"];
+const ofTemplate = [
+  ...["sortDatesKey", "dateKey", "saveFromKeys"],
+  ...["syncMatchKeys", "writeNameKey", "divsKey", "unlockKey"],
+];
+/** These hold keys in braces. */
+const textsOfTemplate = ["titleTpl", "stringTemplates"];
 const ofWorkflow = ["userKeys", "toKeys", "ccKeys", "replyToKeys", "startAtKey", "endAtKey"];
 
 /**
@@ -33,12 +38,13 @@ export function followFields(store: Store, template: Template, before: Template)
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {
   const follow: Follow = (key) => followKey(moved, key);
   const { templateId, mergeSettings, mergeTemplates, primaryKeyStringTemplates, sortByTpl } = template;
-  const { sortDatesKey, syncSettings, eventMaps, locationSettings } = template;
+  const { sortDatesKey, syncSettings, eventMaps, locationSettings, foreignKeySettings } = template;
+  const settings = { sortDatesKey, syncSettings, eventMaps, locationSettings, foreignKeySettings };
   const within = (text: string) => replaceReferences(text, follow);
   const isTarget = mergeSettings.target === 1;
   return {
     ...template,
-    ...withOtherKeys({ sortDatesKey, syncSettings, eventMaps, locationSettings }, ofTemplate, follow),
+    ...withOtherKeys(withOtherKeys(settings, ofTemplate, follow), textsOfTemplate, within),
     sortByTpl: sortByTpl && within(sortByTpl),
     primaryKeyStringTemplates: primaryKeyStringTemplates.map(within),
     mergeSettings: withOtherKeys(mergeSettings, isTarget ? [...ofOrigin, ...ofTarget] : ofOrigin, follow),

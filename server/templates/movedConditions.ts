@@ -11,14 +11,18 @@ export function movedCondition(condition: Condition, follow: Follow): Condition 
   return follow(k) === k && value === v ? condition : { ...condition, k: follow(k), v: value };
 }
 
-/** The conditions with others in place of each group. */
+/** The conditions with others in place of each group. None stands twice, however often fields are moved to and fro. */
 export function withGroups(
   restrictor: Restrictor | undefined,
   change: (group: Condition[]) => Condition[][],
 ): Restrictor | undefined {
-  const groups = restrictor?.segments?.flatMap(({ data }) => change(data));
-  const different = new Map(groups?.map((data) => [JSON.stringify(data), { data }]));
-  return groups ? { ...restrictor, segments: [...different.values()] } : restrictor;
+  if (!restrictor?.segments) return restrictor;
+  const groups = restrictor.segments.flatMap(({ data }) => change(data)).map(withoutRepeats);
+  return { ...restrictor, segments: withoutRepeats(groups.map((data) => ({ data }))) };
+}
+
+function withoutRepeats<T>(items: readonly T[]): T[] {
+  return [...new Map(items.map((item) => [JSON.stringify(item), item])).values()];
 }
 
 /** What concerns several templates may mean the same key in another one. */
