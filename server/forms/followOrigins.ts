@@ -8,6 +8,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import { transactAnew } from "../store/findAside.ts";
+import { copyWith } from "../store/LongMembers.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
@@ -135,7 +136,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
     const present = standingOf(store, descent.originIds, rows[descent.relationshipId] ?? undefined);
     store.descents.change(descent, { present });
   }
-  return news ? writer.follow(form, { ...form.content, ...news.values }, news.editorId) : form;
+  return news ? writer.follow(form, copyWith(form.content, news.values), news.editorId) : form;
 }
 
 /** How a document was made from others that have changed since it has followed them. */

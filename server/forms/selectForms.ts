@@ -9,6 +9,7 @@ import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import { allOf, anyOf, not, type Sql, sql } from "../store/sql.ts";
+import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
@@ -85,59 +86,62 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): 
 /** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
 function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
   const templates = (query.template ?? []).flatMap((templateId) => store.templates.get(templateId) ?? []);
-  const fields = templates.flatMap(({ keyMap, pages = [] }) =>
-    keyMap.map(({ key, type }) => ({ key, type, pages })),
-  );
   const byField = new Map<string, Sql[]>();
   for (const condition of query.fieldValues ?? []) {
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
-    const { type, pages = [] } = fields.find((field) => field.key === key) ?? {};
-    const component = findFirstPageComponent(pages, key);
-    const fits = anyOf([
-      values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type, component)),
-      ...buttonsCalled(wanted, component).flatMap(({ key: button = "", keyName, inputValue }) => {
-        const beside = key.slice(0, key.lastIndexOf(".") + 1) + button;
-        const name = String(keyName ?? inputValue ?? "");
-        return [
-          ...(name ? [values.onField(key, store.forms.hasValue(key, name))] : []),
-          // Older documents may know the button by another name.
-          ...(button ? [values.onField(beside, store.forms.hasValue(beside, "true"))] : []),
-        ];
-      }),
-    ]);
-    const field = key.replace(/-display$/, "");
-    addToGroup(byField, field, wanted ? fits : not(fits));
+    const field = fieldAt(key, templates);
+    const fits = [
+      values.onField(key, hasFieldValue(store.forms, field, wanted || "*")),
+      ...placesOfChoice(field, wanted).map((place) =>
+        values.onField(place.key, store.forms.hasValue(place.key, place.value)),
+      ),
+    ];
+    addToGroup(byField, key.replace(/-display$/, ""), wanted ? anyOf(fits) : not(anyOf(fits)));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }
 
-/** The buttons of a radio group that have the label. */
-function buttonsCalled(label: string, component: PageComponent | undefined): PageComponent[] {
+interface Field {
+  key: string;
+  type?: string;
+  component?: PageComponent;
+}
+
+/** A field as the first of the templates has it that knows its key. */
+function fieldAt(key: string, templates: readonly Template[]): Field {
+  for (const { keyMap, pages = [] } of templates) {
+    const row = keyMap.find((each) => each.key === key);
+    if (row) return { key, type: row.type, component: findFirstPageComponent(pages, key) };
+  }
+  return { key };
+}
+
+/** What documents store when the button with this label was chosen in a radio group. */
+function placesOfChoice({ key, component }: Field, label: string): { key: string; value: string }[] {
   if (component?.xtype !== "radiogroup") return [];
-  return (component.items ?? []).filter(
+  const chosen = (component.items ?? []).filter(
     ({ boxLabel }) => searchable(plainText(boxLabel)) === searchable(label),
   );
+  return chosen.flatMap(({ key: button, keyName, inputValue }) => {
+    const name = String(keyName ?? inputValue ?? "");
+    return [
+      ...(name ? [{ key, value: name }] : []),
+      // Older documents may know the button by another name.
+      ...(button ? [{ key: key.slice(0, key.lastIndexOf(".") + 1) + button, value: "true" }] : []),
+    ];
+  });
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */
-function hasFieldValue(
-  forms: FormTable,
-  key: string,
-  wanted: string,
-  type: string | undefined,
-  component: PageComponent | undefined,
-): Sql {
+function hasFieldValue(forms: FormTable, { key, type, component }: Field, wanted: string): Sql {
   const [from, to = from] = wanted.split("--");
   if ((type && !ordered.includes(type)) || wanted.includes("*")) return forms.hasValue(key, wanted);
   if (type === "number") {
     // A result has more decimals than its field shows, and is found by what one reads there.
     const unseen = component ? 0.499999 * 10 ** -placesOf(component) : 0;
-    return forms.hasNumberBetween(
-      key,
-      boundOf(from, -Number.MAX_VALUE) - unseen,
-      boundOf(to, Number.MAX_VALUE) + unseen,
-    );
+    const [least, most] = [boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE)];
+    return forms.hasNumberBetween(key, least - unseen, most + unseen);
   }
   return type || wanted.includes("--") ? forms.hasValueBetween(key, from, to) : forms.hasValue(key, wanted);
 }
