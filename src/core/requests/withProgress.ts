@@ -16,7 +16,8 @@ export async function withProgress<T>(
   let hasEnded = false;
   try {
     const report: ReportProgress = (step) => {
-      if (!hasEnded) window ??= Progress.open(host, { onCancel: () => Queue.cancel(), after }); // after one has failed, the others still report
+      // After one has failed, the others still report.
+      if (!hasEnded) window ??= Progress.open(host, { onCancel: () => Queue.cancel(), after });
       return window?.update(step);
     };
     return await transfer(report, () => window?.cancelled ?? false);

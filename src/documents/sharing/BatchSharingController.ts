@@ -5,6 +5,7 @@ import { html } from "../../base/text/html";
 import { type Answer, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { app } from "../../core/app";
 import { reasonIn } from "../../core/errors/errorMessage";
+import { withProgress } from "../../core/requests/withProgress";
 import {
   getSharePartners,
   noteConflict,
@@ -16,7 +17,6 @@ import {
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormSharingPartner } from "../../data/sharing/FormSharingPartner";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { Progress } from "../../ui/boxes/Progress";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
@@ -58,16 +58,10 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
   share = async (): Promise<void> => {
     const rows = this.rows.records.map(({ formId = "", targetTenantId }) => ({ formId, targetTenantId }));
     if (!(await UI.confirm("Confirm", `Share ${rows.length} documents to selected partners?`))) return;
-    const progress = Progress.open(this);
     const stopListening = app.on("beforerequestexception", mayReport);
-    const { shared, failed } = await shareForms(
-      rows,
-      (step) => progress.update(step),
-      () => progress.cancelled,
-    ).finally(() => {
-      stopListening();
-      progress.end();
-    });
+    const { shared, failed } = await withProgress(this, (progress, isCancelled) =>
+      shareForms(rows, progress, isCancelled),
+    ).finally(stopListening);
     for (const { formId, targetTenantId: partnerId, answer } of shared) {
       const form = this.#forms.get(formId);
       if (form) noteLink(form, { partnerId, name: this.optionOf(partnerId)?.name ?? "", answer });

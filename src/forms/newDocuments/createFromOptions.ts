@@ -1,10 +1,10 @@
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { wasShown } from "../../core/errors/handleError";
+import { withProgress } from "../../core/requests/withProgress";
 import { FormService } from "../../data/documents/FormService";
 import type { MergeOrigin, MergeRequest, MergeResult } from "../../data/documents/mergeForms";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
-import { Progress } from "../../ui/boxes/Progress";
 import { UI } from "../../ui/UI";
 
 /** What new documents are made of, as the user chose it. */
@@ -16,19 +16,14 @@ export interface NewFormOptions extends Omit<MergeRequest, "progress" | "isCance
 /** Creates the documents, several only after a question. Nothing when the user says no. */
 export async function createFromOptions(options: NewFormOptions): Promise<MergeResult | undefined> {
   if (options.isBatchCreate && !(await confirmBatch(options))) return;
-  const progress = Progress.open();
   const failures = new Map<MergeOrigin, unknown>();
-  const result = await FormService.getMerge({
-    ...options,
-    progress: (step) => progress.update(step),
-    isCancelled: () => progress.cancelled,
-    onFailure: (origin, error) => failures.set(origin, error),
-  })
-    .catch((error) => {
-      if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
-      throw error;
-    })
-    .finally(() => progress.end());
+  const onFailure = (origin: MergeOrigin, error: unknown) => failures.set(origin, error);
+  const result = await withProgress(undefined, (progress, isCancelled) =>
+    FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
+  ).catch((error) => {
+    if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
+    throw error;
+  });
   if (options.isBatchCreate) await tellBatch(result, [...failures.keys()]);
   return result;
 }
