@@ -51,6 +51,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   list: OpenList | undefined;
   /** The items that values were chosen or given as: others in the list can have the same values. */
   readonly #items = observable.map<unknown, ListItem>({}, { deep: false });
+  /** What was copied from cells, by its text. The list can have given it another name since. */
+  readonly copied = new Map<string, ListItem>();
   readonly #typing = new Delay();
   /** What was looked up last. */
   #question: { text: string } | undefined;
@@ -148,7 +150,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** The item of exactly this text, if it can be chosen now. */
   findRecordByDisplay(text: string): ListItem | undefined {
-    const item = findItem(this.allItems, this.displayField, text, this.#textWishes());
+    const item =
+      findItem(this.allItems, this.displayField, text, this.#textWishes()) ?? this.copied.get(text);
     return item && this.#isWanted(item) ? item : undefined;
   }
 

@@ -218,7 +218,7 @@ test("cells keep their items apart, whichever way they come", async () => {
   expect(stored()).toEqual({ ...data, ...cell(2, berlin) });
 });
 
-test("copied or cut into another row, a renamed item stays what it is; so it does when an edit is cancelled", () => {
+test("copied or cut into another row, a renamed item stays what it is; so it does when an edit is cancelled", async () => {
   for (const forceSelection of [false, true]) {
     const settings = { ...list, forceSelection };
     const columns = [
@@ -251,11 +251,18 @@ test("copied or cut into another row, a renamed item stays what it is; so it doe
     move(1, 2, true);
     expect(stored()).toEqual({ ...cells(0), ...cells(2), ...tags });
 
+    select(2);
+    const text = grid.clipboard.getCellData("raw", true);
+    grid.editing.start(source.records[1], town);
+    await type(grid.editing.edit?.field as ComboBox, text); // pasted into the open editor
+    grid.editing.complete();
+    expect(stored()).toEqual({ ...cells(0), ...cells(1), ...tags });
+
     grid.editing.start(source.records[0], several);
     (grid.editing.edit?.field as ComboBox | undefined)?.pick(towns[4]);
     expect(stored()["t.0.tags.0._-display"]).toBe("Paris");
     grid.editing.cancel();
-    expect(stored()).toEqual({ ...cells(0), ...cells(2), ...tags });
+    expect(stored()).toEqual({ ...cells(0), ...cells(1), ...tags });
   }
 });
 

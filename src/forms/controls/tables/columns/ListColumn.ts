@@ -18,9 +18,6 @@ import { TableColumn } from "./TableColumn";
  * the value, and beside it the text that it was chosen or stored with: the list may not have it any more.
  */
 class ListColumn extends TableColumn {
-  /** What was copied, by its text. The list can have given it another name since. */
-  readonly #copied = new Map<string, ListItem>();
-
   get list(): ComboBox {
     return this.field as ComboBox;
   }
@@ -121,7 +118,7 @@ class ListColumn extends TableColumn {
     const items = Array.isArray(value)
       ? value.map(({ _, ...details }: TagRow) => this.#itemWith(_, details, "_"))
       : [this.#itemIn(row)];
-    for (const item of items) this.#copied.set(this.list.itemText(item), item);
+    for (const item of items) this.list.copied.set(this.list.itemText(item), item);
     return this.getDisplayValue(value, row);
   }
 
@@ -185,7 +182,7 @@ class ListColumn extends TableColumn {
     if (same && isChoosable(same)) return same;
     return (
       findSimilar(allItems, displayField, text, isChoosable, [isOffered]) ??
-      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : this.#copied.get(text)) ??
+      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : list.copied.get(text)) ??
       text
     );
   }
@@ -199,7 +196,7 @@ class ListColumn extends TableColumn {
       const ends = parts.map((_, index) => parts.length - index);
       const textTo = (end: number) => parts.slice(0, end).join(",").trim();
       const isItem = (text: string) =>
-        this.#copied.has(text) || findItem(list.allItems, list.displayField, text) !== undefined;
+        list.copied.has(text) || findItem(list.allItems, list.displayField, text) !== undefined;
       const end = ends.find((each) => isItem(textTo(each))) ?? 1;
       if (textTo(end)) values.push(this.#valueFor(textTo(end), row));
       parts = parts.slice(end);
@@ -216,7 +213,7 @@ class ListColumn extends TableColumn {
     const { list, table } = this;
     if (!text) return undefined;
     const row = table.source.records.find((each) => this.getDisplayValue(this.read(each), each) === text);
-    const item = row ? this.#itemIn(row) : this.#copied.get(text);
+    const item = row ? this.#itemIn(row) : list.copied.get(text);
     if (item) list.set({ items: [...list.items, item] });
     return item;
   }
