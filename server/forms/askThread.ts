@@ -12,8 +12,11 @@ export function askThread<Name extends keyof ThreadWork>(
   input: Parameters<ThreadWork[Name]>[1],
   formIds: readonly string[],
 ): ReturnType<ThreadWork[Name]> {
-  const { userId, tenantId } = caller;
-  const states = formIds.map((formId) => store.formVersions.lastOrder<string>("form", formId));
-  const order: WorkOrder = { name, input, userId, tenantId, states };
+  const documents = formIds.map((formId) => store.formVersions.lastOrder<string>("form", formId));
+  // They say what is hidden from the caller, and what becomes of documents.
+  const templates = store.templates
+    .where(({ tenantId }) => tenantId === caller.tenantId)
+    .map(({ lastChange }) => lastChange);
+  const order: WorkOrder = { name, input, caller, states: [...documents, templates.sort().at(-1)] };
   return findAside(store, new URL("./threadWork.ts", import.meta.url), order);
 }

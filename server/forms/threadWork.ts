@@ -18,20 +18,18 @@ export type ThreadWork = typeof works;
 export interface WorkOrder {
   name: keyof ThreadWork;
   input: unknown;
-  userId: string;
-  tenantId: string;
-  /** The versions of the documents that are read. */
+  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+  /** The versions of the documents that are read, and of the company's templates. */
   states: (string | undefined)[];
 }
 
 /** Runs in a reader's thread. */
-export function answer(database: Database, { name, input, userId, tenantId }: WorkOrder): unknown | Refused {
-  const store = readStore(database);
-  const [user, tenant] = [store.users.get(userId), store.tenants.get(tenantId)];
-  if (!user || !tenant) return { status: 401, reason: "" };
+export function answer(database: Database, { name, input, caller }: WorkOrder): unknown | Refused {
+  const { session, user, tenant, roleIds } = caller;
+  const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
   const work: (access: FormAccess, input: never) => unknown = works[name];
   try {
-    return work(new FormAccess(store, Caller.of(store, user, tenant)), input as never);
+    return work(access, input as never);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     return { status: error.statusCode, reason: error.message };

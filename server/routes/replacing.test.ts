@@ -70,6 +70,18 @@ test.each([
   },
 );
 
+test("what is no longer hidden while a thread makes the successor isn't lost", async () => {
+  const { admin } = examples;
+  const templateId = await newTemplate({}, { createRemote: true });
+  const add = () => newDocument(templateId, "Kickback ".repeat(300_000));
+  await replace([await add()], templateId); // starts the thread
+  const source = await add();
+  const successor = replace([source], templateId);
+  await admin.get("tag/");
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, null);
+  expect(await valuesOf(await successor)).toHaveLength(1);
+});
+
 test("a mapping doesn't lead a hidden value into an open field", async () => {
   const map = [{ sourceKey: "terms", targetKey: "note" }];
   const templateId = await newTemplate({}, { createRemote: true, map });
