@@ -120,3 +120,19 @@ test("who has chosen a renamed item anew keeps its new name when a colleague sub
   expect(join(filled("Sturdy", "Budapest", "1"), filled("Heavy", "Pest", "2"))).toEqual(both);
   expect(join(filled("Sturdy", "Pest", "2"), filled("Heavy", "Budapest", "1"))).toEqual(both);
 });
+
+test.each<[what: string, own: string[], outcome: string[] | string]>([
+  ["in the row that the editor has changed", ["a", "X", "s"], ["a", "X", "new"]],
+  ["in a row that the editor has replaced", ["Y", "X"], "Others have changed rows.1.one, rows.1.two, too."],
+])("what others change where the editor can't see it is never asked for, %s", (_, own, outcome) => {
+  const row = (values: string[]) => {
+    const data = values.map((v, at) => ({ k: `rows.0.${["one", "two", "secret"][at]}`, v }));
+    return { data, files: [], tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const template = { keyMap: [] } as unknown as Template;
+  const present = { content: row(["a", "b", "new"]), attachments: [] };
+  const isUnseen = (key: string) => key.endsWith("secret");
+  const join = () => joinEdits(row(own), row(["a", "b", "s"]), present, template, [], isUnseen).content.data;
+  if (typeof outcome === "string") expect(join).toThrow(outcome);
+  else expect(join()).toEqual(row(outcome).data);
+});

@@ -34,6 +34,7 @@ export interface Joined {
  * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed
  * the same field or row, and where rows have moved beside changed ones: the editor has to decide, and is told where.
  * @param attached the data keys of attachments that the editor has added
+ * @param isUnseen whether a value is hidden from the editor, who can't take it over
  */
 export function joinEdits(
   own: FormContent,
@@ -41,6 +42,7 @@ export function joinEdits(
   { content: present, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
   attached: readonly string[] = [],
+  isUnseen: (key: string) => boolean = () => false,
 ): Joined {
   const endOf = detailEnds(template.keyMap);
   const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));
@@ -60,10 +62,13 @@ export function joinEdits(
     const rows = groupBy(keys, (key) => placeOf(key)[1]);
     const named = keys.filter((key) => names.has(removeKeyIndices(key)));
     const pictures = new Set(keys.filter((key) => media.has(removeKeyIndices(key))));
-    return changesIn(rows, { old, mine, theirs }, { named, pictures }, added.get(part));
+    return changesIn(rows, { old, mine, theirs }, { named, pictures, isUnseen }, added.get(part));
   });
   const contested = changes.flatMap((each) => each.contested);
-  if (contested.length) throw new Refusal(409, adviceFor(contested, template));
+  if (contested.length) {
+    const seen = contested.filter((key) => !isUnseen(key));
+    throw new Refusal(409, adviceFor(seen.length ? seen : contested, template));
+  }
 
   const renamed = changedBeside([own, before, present], endOf).filter(
     (key) => mine.get(key) === old.get(key) && theirs.get(key) === old.get(key),
@@ -111,12 +116,13 @@ interface Special {
   named: string[];
   /** Photos and drawings. */
   pictures: ReadonlySet<string>;
+  isUnseen(key: string): boolean;
 }
 
 function changesIn(
   rows: Rows,
   { old, mine, theirs }: States,
-  { named, pictures }: Special,
+  { named, pictures, isUnseen }: Special,
   attached: readonly string[] = [],
 ): Changes {
   const differ = (one: States["old"], other: States["old"]) => (key: string) =>
@@ -166,6 +172,9 @@ function changesIn(
     const isTakenOver = differing.length < changed.length;
     const missing = isTakenOver ? withoutNewPictures(differing) : differing;
     if (isSameRow || rows.has("")) return missing.filter((key) => !isReplaced(key));
+    // What the editor has left as it was tells that the row is the same. If all is new, the editor can put it back.
+    if (missing.some(isUnseen))
+      return filled.every(isChangedHere) ? filled : missing.filter((key) => !isUnseen(key));
     if (missing.length) return missing;
     // It may be another row that happens to hold the same. Where samples have the same names, this is less likely.
     const others = filled.filter((key) => !isChangedThere(key));

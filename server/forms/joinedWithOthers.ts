@@ -39,34 +39,38 @@ export function joinedWithOthers(
   if (isAlone && !basis.isOutdated) return { content: own, ...alone };
   const json = JSON.stringify(own);
   if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
-    return join(store, own, before, form, basis, attached);
+    return join(access, own, before, form, basis, attached);
   const order: JoinOrder = { ...basis, formId, own: json, attached };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
 }
 
 /** For threads: what differs from the editor's own content, as JSON. */
-export function joinLong({ store }: FormAccess, { formId, own, attached, ...basis }: JoinOrder): string {
+export function joinLong(access: FormAccess, { formId, own, attached, ...basis }: JoinOrder): string {
+  const { store } = access;
   const sent: FormContent = JSON.parse(own);
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
   const before = contentOf(store, form, basis) ?? form.content;
-  const { content, ...others } = join(store, sent, before, form, basis, attached);
+  const { content, ...others } = join(access, sent, before, form, basis, attached);
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
 
 const alone: Omit<Joined, "content"> = { ownPlaces: [], replaced: [] };
 
 function join(
-  { templates }: Store,
+  access: FormAccess,
   own: FormContent,
   before: FormContent,
   form: Form,
   { isOutdated }: Basis,
   attached: readonly string[],
 ): Joined {
-  const template = templates.get(own.templateId);
+  const template = access.store.templates.get(own.templateId);
   if (isOutdated && !template) throw new Refusal(409);
-  if (isOutdated && template) return joinEdits(own, before, form, template, attached);
+  if (isOutdated && template) {
+    const restriction = access.restrictionOf(form);
+    return joinEdits(own, before, form, template, attached, (key) => restriction.isOutOfSight(key));
+  }
   return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
 }
 
