@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { openStore, type Store } from "../store/openStore.ts";
 import { documentOf, putWithVersion } from "../testing/documentOf.ts";
 
@@ -53,11 +54,7 @@ function inFile(work: (database: Sqlite.Database) => void): void {
 
 test("the text index stands many changes", async () => {
   await (await openStore(folder)).close();
-  let last = 1;
-  const random = (end: number) => {
-    last = (last * 48_271) % (2 ** 31 - 1);
-    return last % end;
-  };
+  const random = randomFrom(1);
   inFile((database) => {
     database.exec("PRAGMA synchronous = OFF");
     database.exec("INSERT INTO formSearch (formSearch, rank) VALUES ('pgsz', 64)"); // few documents fill many pages

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { DataIndex, type RowMove } from "../../src/base/entries/DataIndex.ts";
 import { rowUnder } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
@@ -12,15 +13,12 @@ interface Content {
 }
 
 let examples: Examples;
-let userRoleIds: string[];
 beforeAll(async () => {
   examples = await signInExamples();
   const { admin } = examples;
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
   const inspector = users.find(({ email }) => email === "inspector@vexo.example");
   await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All", delete: "All" });
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
 });
 afterAll(() => examples.server.end());
 
@@ -30,8 +28,8 @@ const panel = (key: string, ...items: object[]) => ({ xtype: "dynamicpanel", ite
 
 /** A template of which a designer has changed the pages since a document was made. */
 async function redesign(pages: object[], restriction: object, more: object = {}) {
-  const { admin } = examples;
-  const accessRestriction = { isBlacklist: true, userRoleIds, ...restriction };
+  const { admin, inspectorRole } = examples;
+  const accessRestriction = { isBlacklist: true, userRoleIds: [inspectorRole.roleId], ...restriction };
   const { templateId } = (
     await admin.post("template/", { ...more, published: true, pages, accessRestriction })
   ).json;
@@ -233,7 +231,7 @@ function misplaced({ data, files }: Content, log: string[]): void {
 }
 
 /** What a device does with rows. */
-function change(copy: Content, random: (below: number) => number, name: string): string {
+function change(copy: Content, random: Random, name: string): string {
   const isInner = random(3) === 0;
   const outer = new DataIndex(copy.data).countRows("rows.") ?? 0;
   const path = isInner && outer ? `rows.${random(outer)}.parts.` : "rows.";
@@ -271,12 +269,4 @@ function change(copy: Content, random: (below: number) => number, name: string):
   if (note) note.v = name;
   else index.add({ k: `rows.${from}.note`, v: name });
   return `notes ${path}${from}`;
-}
-
-function randomFrom(seed: number): (below: number) => number {
-  let state = seed;
-  return (below) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % below;
-  };
 }

@@ -160,9 +160,8 @@ test("a document at a partner, or locked by a tag, follows when it is free again
 });
 
 test("what somebody can't see in the origin doesn't reach them through the document", async () => {
-  const { admin, inspector } = examples;
-  const roles: { roleId: string; name: string }[] = (await admin.get("account/role/")).json;
-  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const { admin, inspector, inspectorRole } = examples;
+  const userRoleIds = [inspectorRole.roleId];
   const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: 2 }], userRoleIds };
   const restrict = (templateId: string) =>
     admin.put(`template/${templateId}/settings/accessrestrictions`, hidesPrice);

@@ -157,15 +157,13 @@ test("a partner's own tag doesn't make the owner's saved copy an outdated one, a
 });
 
 test("what a partner notes with a tag of its own hides the document from nobody else, and is no part of their history", async () => {
-  const { admin, inspector, partner } = examples;
+  const { admin, inspector, inspectorRole: role, partner } = examples;
   const [{ clientId }] = (await admin.get("account/link/")).json;
   const { templateId } = (await admin.get(`form/${formId}`)).json;
   const document = (await admin.post("form/", { templateId, title: "Noted" })).json.formId;
   await admin.post(`forms/${document}/share`, { tenantId: clientId });
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  const role = roles.find(({ name }) => name === "Inspector");
   const restrictor = { segments: [{ data: [{ k: "$tag", v: "Spoilt", negate: true }] }] };
-  await admin.put(`account/role/${role?.roleId}`, { ...role, restrictor });
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor });
   const seen = async () => [
     (await inspector.get(`form/${document}`)).status,
     (await inspector.get("form/?search=Noted")).json.total,
@@ -188,13 +186,13 @@ test("what a partner notes with a tag of its own hides the document from nobody 
   // It keeps its name to itself, too.
   await partner.put(`tag/${theirs}`, { name: "Broken", changedFrom: { name: "Spoilt" } });
   const { json } = await admin.get("account/role/");
-  expect(json.find(({ roleId }: { roleId: string }) => roleId === role?.roleId).restrictor).toEqual(
+  expect(json.find(({ roleId }: { roleId: string }) => roleId === role.roleId).restrictor).toEqual(
     restrictor,
   );
 
   await tagged(admin);
   expect(await seen()).toEqual([404, 0, undefined]);
-  await admin.put(`account/role/${role?.roleId}`, { ...role, restrictor: null });
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
 });
 
 test("partners of one document don't learn of each other, and find it by the company that it comes from", async () => {

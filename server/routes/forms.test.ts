@@ -403,12 +403,11 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
 });
 
 test("in lists, a document has the photo of its first row, and not only what is drawn on it, for all who may see that", async () => {
-  const { admin, inspector } = examples;
+  const { admin, inspector, inspectorRole } = examples;
   const upload = async (text: string): Promise<string> =>
     (await admin.send("POST", "file", Buffer.from(text), { "content-type": "image/png" })).json;
   const items = [{ xtype: "dynamicpanel", key: "rows", items: [{ xtype: "canvas", key: "photo" }] }];
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const userRoleIds = [inspectorRole.roleId];
   const keyRestrictions = [{ key: "rows.photo", type: 2 }];
   const template = {
     name: "Rows",
@@ -435,12 +434,9 @@ test("in lists, a document has the photo of its first row, and not only what is 
 });
 
 test("lists show exactly the documents that a role lets a user open", async () => {
-  const { admin, inspector } = examples;
+  const { admin, inspector, inspectorRole: role } = examples;
   await create(admin, { divs: ["Asia"] });
   const everything: { formId: string }[] = (await admin.get("form/?limit=1000")).json.forms;
-  const role = (await admin.get("account/role/")).json.find(
-    ({ name }: { name: string }) => name === "Inspector",
-  );
   const restrictor = { segments: [{ data: [{ k: "order", v: "FO-10231" }] }] };
   const cases = [
     { view: "Own" },

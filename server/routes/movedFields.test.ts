@@ -176,11 +176,9 @@ test("a relationship follows another template's fields also while somebody desig
 });
 
 test("no role covers more documents once a field that it goes by has moved", async () => {
-  const { admin, inspector } = examples;
+  const { admin, inspector, inspectorRole: role } = examples;
   const templateId = await add({ name: "Secrets", ...design(field("_a", "a"), field("_b", "b"), box()) });
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  const role = roles.find(({ name }) => name === "Inspector");
-  const path = `account/role/${role?.roleId}`;
+  const path = `account/role/${role.roleId}`;
   const isSeen = async (k: string, v: unknown) => {
     const { formId } = (await admin.post("form/", { templateId, data: [{ k, v }] })).json;
     return (await inspector.get(`form/${formId}`)).status === 200;
@@ -204,7 +202,7 @@ test("no role covers more documents once a field that it goes by has moved", asy
       expect(seen, JSON.stringify([templateIds, condition])).toEqual([false, true, false, true, false]);
       await upload(field("_a", "a"), field("_b", "b"), box());
       const present = (await admin.get("account/role/")).json.find(
-        ({ roleId }: { roleId: string }) => roleId === role?.roleId,
+        ({ roleId }: { roleId: string }) => roleId === role.roleId,
       );
       expect(present.restrictor.segments[0].data).toHaveLength(3); // one for each place
     }

@@ -27,9 +27,8 @@ const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: 
 
 /** A template whose price is hidden from inspectors. */
 async function newTemplate(restriction: object = {}, more: object = {}): Promise<string> {
-  const { admin } = examples;
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const { admin, inspectorRole } = examples;
+  const userRoleIds = [inspectorRole.roleId];
   const { templateId } = (
     await admin.post("template/", {
       pages: [{ xtype: "page", items: ["note", "price"].map((key) => ({ xtype: "textfield", key })) }],

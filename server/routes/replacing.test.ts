@@ -5,13 +5,10 @@ import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;
 let tagId: string;
-let userRoleIds: string[];
 
 beforeAll(async () => {
   examples = await signInExamples();
   const { admin } = examples;
-  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
-  userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
   tagId = (await admin.post("tag/", { name: "Confidential" })).json.tagId;
 });
 afterAll(() => examples.server.end());
@@ -25,7 +22,7 @@ async function newTemplate(condition: object, relation: object = {}): Promise<st
     mergeSettings: { action: Const.MERGE_ACTION_REPLACE, target: 3, mapAllKeys: true, ...relation },
     accessRestriction: {
       ...condition,
-      userRoleIds,
+      userRoleIds: [examples.inspectorRole.roleId],
       isBlacklist: true,
       keyRestrictions: [{ key: "terms", type: 2 }],
     },

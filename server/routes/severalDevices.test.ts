@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 /** A document as its users see it. Rows are known by their names, which nobody changes. */
@@ -8,7 +9,6 @@ interface Content {
   tags: string[];
 }
 type Row = Record<"name" | "grade" | "note", string>;
-type Random = (below: number) => number;
 
 /** A copy on a device. What the server has of it already is no change any more, whether or not the answer came. */
 interface Copy {
@@ -235,13 +235,5 @@ function contentOf({ data, tags }: { data: { k: string; v: string }[]; tags: str
     fields,
     rows: Array.from(rows, (row) => row ?? { name: "", grade: "", note: "" }),
     tags: [...tags].sort(),
-  };
-}
-
-function randomFrom(seed: number): Random {
-  let state = seed;
-  return (below) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % Math.max(1, below);
   };
 }

@@ -4,10 +4,15 @@ import { startTestServer, TestClient } from "./TestClient.ts";
 export async function signInExamples() {
   const server = await startTestServer();
   const signIn = (userName: string) => TestClient.signedIn(server.address, userName);
+  const admin = await signIn("admin@vexo.example");
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  const inspectorRole = roles.find(({ name }) => name === "Inspector");
+  if (!inspectorRole) throw new Error("The example company has no inspectors.");
   return {
     server,
-    admin: await signIn("admin@vexo.example"),
+    admin,
     inspector: await signIn("inspector@vexo.example"),
+    inspectorRole,
     partner: await signIn("admin@partner.example"),
   };
 }

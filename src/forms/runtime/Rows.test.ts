@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { type Random, randomFrom } from "../../base/testing/randomFrom";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { Table } from "../controls/tables/Table";
 import { openTestForm } from "./testing/openTestForm";
 
 type Opened = ReturnType<typeof openTestForm>;
-type Random = (below: number) => number;
 
 /** What the user has entered. Everything else follows from it. */
 interface Model {
@@ -52,7 +52,7 @@ test.each([
   "whatever is done to the rows of a %s, values, formulas and rules are those of a plain list",
   async (_, rows) => {
     for (let seed = 1; seed <= 12; seed++) {
-      const random = randomFrom(seed);
+      const random = randomFrom(seed * 7919);
       const model = { rows: Array.from({ length: 30 }, (_, at) => ({ qty: at + 1, price: 2 })), limit: 30 };
       const opened = openTestForm([rows, ...others], { data: entered(model), template });
       await clock.advance(0);
@@ -220,13 +220,4 @@ function number(key: string) {
 
 function column(key: string) {
   return { xtype: "numbercol", key };
-}
-
-/** The same numbers for the same seed. */
-function randomFrom(seed: number): Random {
-  let state = seed * 7919;
-  return (below) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % below;
-  };
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { type Random, randomFrom } from "../../base/testing/randomFrom";
 import type { Form } from "../../data/documents/Form";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
@@ -186,7 +187,7 @@ test.each<[road: string, brought: Values]>([
 
 test("what is typed and pasted, and rows that come, go and move", async () => {
   for (let seed = 1; seed <= 40; seed += 1) {
-    const random = randomFrom(seed);
+    const random = randomFrom(seed * 7919);
     const entry = model();
     const opened = openTestForm(components, { data: entered(entry), template });
     await clock.advance(0);
@@ -200,7 +201,7 @@ test("what is typed and pasted, and rows that come, go and move", async () => {
 
 const columns = { lines: ["qty", "price"], samples: ["limit"], results: ["value"] } as const;
 
-function changeAtRandom({ find }: Opened, entry: Entered, random: (below: number) => number): void {
+function changeAtRandom({ find }: Opened, entry: Entered, random: Random): void {
   const key = (["lines", "samples", "results", "items"] as const)[random(4)];
   const rows: Record<string, unknown>[] = entry[key];
   const [at, to, value] = [random(rows.length), random(rows.length), random(9) + 1];
@@ -248,15 +249,6 @@ function changeAtRandom({ find }: Opened, entry: Entered, random: (below: number
 /** Totals of 0 say nothing: a table that was never filled in has none. */
 function withoutNothing(values: Values): Values {
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== 0));
-}
-
-/** The same numbers for the same seed. */
-function randomFrom(seed: number): (below: number) => number {
-  let state = seed * 7919;
-  return (below) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return state % Math.max(below, 1);
-  };
 }
 
 test("what is removed with hidden fields changes results, rules and title, which may hide more", async () => {
@@ -364,7 +356,7 @@ test("results that are cleared when hidden are the same when the document is lef
   const accessRestriction = { isBlacklist: true, keyRestrictions };
   let stored: object = await leave(first);
   for (let seed = 1; seed <= 40; seed += 1) {
-    const random = randomFrom(seed);
+    const random = randomFrom(seed * 7919);
     const opened = await open(stored);
     for (let step = 0; step < 4; step += 1) {
       const value = random(9) * 10;
