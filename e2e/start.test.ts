@@ -141,6 +141,20 @@ test("the address of a reset password opens nothing but the window for a new one
   await page.waitForURL(`${vexo.address}/`);
 });
 
+test("who sets a password where a colleague is signed in doesn't go on in the colleague's name", async () => {
+  const device = await vexo.newDevice();
+  const colleague = await signIn(device);
+  const page = await device.newPage();
+  await page.request.get("/api/account/reset/?userName=inspector@vexo.example");
+  const mail = await vexo.mailTo("inspector@vexo.example");
+  await page.goto(/http\S+/.exec(mail ?? "")?.[0] ?? "");
+  await page.getByPlaceholder("Input new password").fill(PASSWORD);
+  await page.getByRole("checkbox", { name: "I agree" }).check();
+  await page.getByRole("button", { name: "Submit" }).click();
+  await page.waitForURL(`${vexo.address}/`);
+  for (const each of [page, colleague]) await each.getByLabel("Password").waitFor();
+});
+
 test.each([
   [
     "https://help.example/tickets?a=1&b=2",

@@ -4,6 +4,7 @@ import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { Request } from "../requests/Request";
 import { startParameter } from "../settings/startParameter";
+import { Account } from "./Account";
 
 /** How many characters a password has. */
 export const SHORTEST = 8;
@@ -32,6 +33,7 @@ export class SetPasswordController extends ViewController {
     );
     if (!this.isSent) return;
     UI.ghostMsg("Password successfully set.");
+    await this.#signOutOthers();
     void wait(1000).then(() => this.close());
   }
 
@@ -39,6 +41,12 @@ export class SetPasswordController extends ViewController {
   override end(): void {
     super.end();
     location.replace(location.origin);
+  }
+
+  /** On a shared device, whoever has just got a password would go on in the name of the colleague before. */
+  async #signOutOthers(): Promise<void> {
+    if (!Account.isLoggedIn() || Account.getUser()?.userId === startParameter("userId")) return;
+    await this.attempt(() => Account.logout());
   }
 
   get #body() {
