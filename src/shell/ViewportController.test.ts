@@ -29,6 +29,7 @@ const alert = vi.spyOn(UI, "alert").mockResolvedValue();
 const clock = new ManualClock();
 const user = {
   userId: "U1",
+  name: "Kim",
   tenantId: "T1",
   timeout: clock.now() + 1000,
   locale: "de",
@@ -112,7 +113,10 @@ test("unsent work waits unseen for its own account; copies and the state of view
 
   await signIn({ userId: "U2" });
   expect([shown(), viewState.load("search")]).toEqual([[0, 0, 0], undefined]);
-  expect(alert).toHaveBeenCalledWith("Documents In Progress", expect.stringContaining("2 unsent documents"));
+  expect(alert).toHaveBeenCalledWith(
+    "Documents In Progress",
+    expect.stringContaining("2 unsent documents for Kim"),
+  );
   Forms.add(new Form({ title: "Of the colleague" }));
   await signIn({});
   expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 2], "Unsent"]);

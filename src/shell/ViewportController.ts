@@ -165,7 +165,7 @@ export class ViewportController extends ViewController {
 
   async #updateUserState(signedIn: boolean): Promise<void> {
     const before = this.model.currentUser;
-    await handDeviceOver();
+    await handDeviceOver(before.name);
     this.model.reloadUser();
     const user = this.model.currentUser;
     app.fire("userchange", signedIn, user);

@@ -7,6 +7,7 @@ import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { RestStorage } from "../base/records/RestStorage";
 import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
+import { html } from "../base/text/html";
 import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
 import { Forms } from "../data/documents/Forms";
 import { neededByForms } from "../data/documents/neededByForms";
@@ -50,7 +51,7 @@ export async function clearIdbStores(): Promise<void> {
  * Makes the stored user the device's owner. The former one's unsent documents, templates and lists stay in the
  * storage, where only that account finds them again. All else of theirs goes.
  */
-export async function handDeviceOver(): Promise<void> {
+export async function handDeviceOver(formerName = ""): Promise<void> {
   const next = presentOwner();
   if (!isNewOwner()) {
     if (next) deviceOwner.changeTo(next);
@@ -66,7 +67,7 @@ export async function handDeviceOver(): Promise<void> {
   for (const store of stores) store.reset();
   await Promise.all(stores.map((store) => store.load()));
   releaseFiles(files);
-  if (unsent && !isSameUser) tellOfUnsent(unsent);
+  if (unsent && !isSameUser) tellOfUnsent(unsent, formerName || "the previous account");
 }
 
 /** What is stored without an owner would be shown to everybody: it is that of the one who leaves. */
@@ -100,9 +101,9 @@ function isCopy(record: Entity): boolean {
   return !record.get("dirty") && !record.get("phantom");
 }
 
-function tellOfUnsent(count: number): void {
+function tellOfUnsent(count: number, owner: string): void {
   void UI.alert(
     "Documents In Progress",
-    `This device keeps ${counted(count, "unsent document")} for the previous account. Go back to that account to finish the work.`,
+    html`This device keeps ${counted(count, "unsent document")} for ${owner}. Go back to that account to finish the work.`,
   );
 }
