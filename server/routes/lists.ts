@@ -114,7 +114,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     const changes = store.listChanges.each("list", edited(request).listId, { descending: true });
     return sendEach(reply, store, changes, ({ timestamp, userId, items }) => ({
       timestamp,
-      user: store.users.get(userId)?.name,
+      user: (store.users.get(userId) ?? store.formerUsers.get(userId))?.name,
       items,
     }));
   });

@@ -182,7 +182,7 @@ const staysNamed = {
 };
 
 /** What the server itself remembers of deleted things. */
-const remembering = ["deletedForms", "deletedTemplates"];
+const remembering = ["deletedForms", "deletedTemplates", "formerUsers"];
 
 test("whatever is deleted stays named only where nobody is misled by it", async () => {
   const { dataFolder } = examples.server;

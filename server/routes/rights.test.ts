@@ -139,17 +139,19 @@ test("templates of which a user can't create documents are marked as such, for t
   expect(await offered(admin)).toBe(true);
 });
 
-test("the documents of a user who is deleted for good have no owner any more", async () => {
+test("the documents of a user who is deleted for good have no owner any more, but still say who made them", async () => {
   const { admin, inspector, server } = examples;
   const analyst = await TestClient.signedIn(server.address, "analyst@vexo.example");
   const { templateId } = (await admin.post("template/", { name: "Left", pages: [] })).json;
   for (let count = 0; count < 25; count++) await analyst.post("form/", { templateId });
+  const { formId } = (await analyst.post("form/", { templateId })).json;
   const { userId } = await find("users/", { email: "inspector@vexo.example" });
   await admin.put(`users/${userId}`, { view: "Ownerless" });
   const found = async () => (await inspector.get(`form/?template=${templateId}`)).json.total;
   expect(await found()).toBe(0);
   await admin.delete(`users/${(await find("users/", { email: "analyst@vexo.example" })).userId}`);
-  await expect.poll(found).toBe(25);
+  await expect.poll(found).toBe(26);
+  expect((await admin.get(`form/${formId}/history`)).text).toContain("Katrin Böhm");
   await admin.put(`users/${userId}`, { view: "" });
 });
 

@@ -90,6 +90,8 @@ export function userRoutes(app: Api, server: Server): void {
   app.delete("/users/:userId", async ({ caller, params }) => {
     const user = find(caller, params.userId);
     save(caller, { del: true }, { ...user, del: false }); // takes the same rights, also when marked already
+    const { userId, tenantId, otherTenantIds, serviceLevel, name, email } = user;
+    store.formerUsers.put({ userId, tenantId, otherTenantIds, serviceLevel, name, email });
     noteLeaving(caller.tenantId); // while the time of the last change is known
     for (const items of [store.users, store.passwords, store.passwordResets]) items.remove(user.userId);
     forgetPeople(store, user.userId);

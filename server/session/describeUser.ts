@@ -1,6 +1,6 @@
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { User } from "../store/records.ts";
+import type { FormerUser } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
 
 export const UNKNOWN_USER = "Unknown user";
@@ -12,11 +12,11 @@ export function describeUser(store: Store, caller: Caller, userId: string | unde
 }
 
 /**
- * The user, for colleagues, partners, also former ones, and those whom customer service helps. Strangers stay unknown: a
- * document can have several partners, who don't know each other.
+ * The user, also one deleted for good, for colleagues, partners, also former ones, and those whom customer service helps.
+ * Strangers stay unknown: a document can have several partners, who don't know each other.
  */
-export function knownUser(store: Store, { tenantId }: Caller, userId = ""): User | undefined {
-  const user = store.users.get(userId);
+export function knownUser(store: Store, { tenantId }: Caller, userId = ""): FormerUser | undefined {
+  const user = store.users.get(userId) ?? store.formerUsers.get(userId);
   const known = [tenantId, ...partnershipsOf(store, tenantId).keys()];
   const isKnown =
     user && (user.serviceLevel || [user.tenantId, ...user.otherTenantIds].some((id) => known.includes(id)));

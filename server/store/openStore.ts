@@ -29,6 +29,7 @@ import { LongMembers } from "./LongMembers.ts";
 import type {
   AccountSettings,
   AttachmentType,
+  FormerUser,
   FormGroup,
   Notification,
   Owned,
@@ -98,6 +99,7 @@ function declareStore(database: Database, release: () => void) {
     accountSettings: open<AccountSettings>("accountSettings", "tenantId"),
     partnerships: open<Partnership>("partnerships", "partnershipId"),
     users: open<User>("users", "userId"),
+    formerUsers: table<FormerUser>("formerUsers", "userId", { keys: {} }),
     passwords: open<Password>("passwords", "userId"),
     passwordResets: open<PasswordReset>("passwordResets", "userId"),
     sessions: open<Session>("sessions", "sessionId"),

@@ -68,6 +68,12 @@ export interface User extends Owned, Partial<Record<Right, Level>> {
   photoUrl?: string;
 }
 
+/** Who a user was who has been deleted for good: what they did in documents keeps their name. */
+export type FormerUser = Pick<
+  User,
+  "userId" | "tenantId" | "otherTenantIds" | "serviceLevel" | "name" | "email"
+>;
+
 export interface Password extends Item {
   userId: string;
   hash: string;
