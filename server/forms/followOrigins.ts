@@ -64,31 +64,45 @@ function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number)
   };
   let long: string | undefined;
   for (let count = 0; count < mostAtOnce && !long; count++) {
-    const { value, done } = waiting.next();
+    const { value, done } = waiting.next(true);
     if (done) return;
     if (isLong(store, value)) long = value;
     else update(value);
   }
+  const updateAside = async (followerId: string) => {
+    try {
+      await transactAnew(store, () => update(followerId));
+      return true;
+    } catch (error) {
+      console.error(`${followerId} couldn't follow its origins:`, error);
+      return false;
+    }
+  };
   store.afterCommit(async () => {
-    if (long) await transactAnew(store, () => update(long));
+    let hasFollowed = long === undefined || (await updateAside(long));
     for (;;) {
       await setImmediate(); // others have their turn
-      const { value, done } = await store.transaction(() => waiting.next());
+      const { value, done } = await store.transaction(() => waiting.next(hasFollowed));
       if (done) return;
-      await transactAnew(store, () => update(value));
+      hasFollowed = await updateAside(value);
     }
   });
 }
 
-/** The documents that follow the changed ones, and those that are added to these meanwhile. */
-function* followersOf(store: Store, changes: readonly OriginChange[]): Generator<string, void> {
+/**
+ * The documents that follow the changed ones, and those that are added to these meanwhile. Expects to be told whether each has
+ * followed: a change that one couldn't take over stays noted for the next start.
+ */
+function* followersOf(store: Store, changes: readonly OriginChange[]): Generator<string, void, boolean> {
   const seen = new Set<string>(); // documents can follow in a circle
   for (const { changeId, formId } of changes) {
+    let haveFollowed = true;
     for (const descent of store.descents.each("origin", formId)) {
-      if (descent.formId && !seen.has(descent.relationshipId)) yield descent.formId;
+      if (descent.formId && !seen.has(descent.relationshipId))
+        haveFollowed = (yield descent.formId) && haveFollowed;
       seen.add(descent.relationshipId);
     }
-    store.originChanges.remove(changeId);
+    if (haveFollowed) store.originChanges.remove(changeId);
   }
 }
 
