@@ -1,5 +1,4 @@
 import { createHash } from "node:crypto";
-import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withoutLostNames } from "../admin/references.ts";
@@ -8,7 +7,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
-import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
+import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
 import { tieToOrigins } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
@@ -21,15 +20,12 @@ import { notify } from "./notify.ts";
 import { withResults } from "./refreshDerived.ts";
 import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
+import { attachmentsWith, keysOfAdded, movedWithRows } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
-import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
 const MOST_RENEWED = 5000;
-
-/** The path of the row that a data key lies in: "rooms.1.parts.2.". */
-const ROW = /^.*\.\d+\./;
 
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
@@ -60,8 +56,7 @@ export function receiveChangedForm(
   device?: string,
 ): Form {
   const { access } = writer;
-  const { store } = access;
-  const stored = store.forms.get(formId);
+  const stored = access.store.forms.get(formId);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
   const earlier = stored && arrivalOf(access, stored, sent);
   if (stored && earlier?.digest && earlier.digest === digestOf(sent))
@@ -71,25 +66,23 @@ export function receiveChangedForm(
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (earlier && isBefore(sent, earlier)) throw new Refusal(409, SENT_BEFORE);
   const basis = { lastChange: sent.lastChange, isOutdated: isBefore(sent, form.content) };
-  const before = contentOf(store, form, basis);
-  if (basis.isOutdated && !before) throw new Refusal(409);
-  return receiveEdit(writer, form, sent, { before: before ?? form.content, basis, device });
+  return receiveEdit(writer, form, sent, { basis, device });
 }
 
 interface Edit {
-  /** What the editor has made the changes in. */
-  before: FormContent;
   basis: Basis;
   device?: string;
   repeats?: LastWrite;
 }
 
 /** Stores an editor's changes, beside those that the document has got meanwhile. */
-function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit): Form {
+function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, { basis, device, repeats }: Edit): Form {
   const { access } = writer;
-  const { before, device, repeats } = edit;
+  const known = contentOf(access.store, form, basis);
+  if (basis.isOutdated && !known) throw new Refusal(409);
+  const before = known ?? form.content;
   const own = withPresentResults(access, changedContent(access, form, sent, before), sent);
-  const { content, isOwn } = joined(access, form, sent, own, edit);
+  const { content, isOwn } = joined(access, form, sent, own, before, basis);
   const attached = movedWithRows(form, content, sent);
   const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
     isOrigin: repeats?.isOrigin === true,
@@ -104,28 +97,17 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit)
   return isWhole ? latest : lackingOthers(latest, sent);
 }
 
-/** The attachments that the sender's device doesn't know: they follow the rows that were moved there. */
-function movedWithRows(
-  { attachments, content: before }: Form,
-  after: FormContent,
-  sent: SentForm,
-): Attachment[] {
-  const known = new Set(sent.attachments?.map(({ fileId }) => fileId));
-  const isMoving = ({ fileId, keys }: Attachment) => !known.has(fileId) && keys.some((key) => ROW.test(key));
-  if (!attachments.some(isMoving)) return attachments;
-  const move = rowMover(before, after);
-  const moved = (key: string) => key.replace(ROW, (row) => move(row) ?? row);
-  return attachments.map((each) => (isMoving(each) ? { ...each, keys: each.keys.map(moved) } : each));
-}
-
 /** What the editor has made, with what others have, and which fields and rows are the editor's. */
-function joined(access: FormAccess, form: Form, sent: SentForm, own: FormContent, { before, basis }: Edit) {
+function joined(
+  access: FormAccess,
+  form: Form,
+  sent: SentForm,
+  own: FormContent,
+  before: FormContent,
+  basis: Basis,
+) {
   const { store, caller } = access;
-  const known = new Map(sent.attachments?.map(({ fileId, keys = [] }) => [fileId, keys]));
-  const added = form.attachments.filter(
-    ({ createdAt, owner }) => owner === caller.userId && createdAt > before.lastChange,
-  );
-  const attached = added.flatMap(({ fileId }) => known.get(fileId) ?? []);
+  const attached = keysOfAdded(form, sent, before.lastChange, caller.userId);
   const { content, ownPlaces, replaced } = joinedWithOthers(access, own, form, before, basis, attached);
   if (replaced.length) notify(store, caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
   const template = store.templates.get(own.templateId);
@@ -196,8 +178,7 @@ function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
   const isBrought = brought !== undefined;
   const basis = { isBrought, lastChange: form.content.lastChange, isOutdated: isBrought };
-  const before = contentOf(access.store, form, basis) ?? form.content;
-  return receiveEdit(writer, form, sent, { before, basis, device, repeats: form.lastWrite });
+  return receiveEdit(writer, form, sent, { basis, device, repeats: form.lastWrite });
 }
 
 /** Documents that were stored by an earlier version have no digest. */
@@ -270,45 +251,5 @@ function arrivingWith(
   return {
     attachments: attachmentsWith(store, attachments, sent, userId, isOwn),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
-  };
-}
-
-/**
- * A document's attachments with those that came with it: the ones uploaded before it existed become its own, and
- * all follow their fields, whose rows may have moved while it was edited.
- */
-function attachmentsWith(
-  store: Store,
-  before: Attachment[],
-  { attachments: sent = [] }: SentForm,
-  userId: string,
-  isOwn: (key: string) => boolean = () => true,
-): Attachment[] {
-  const kept = before.map((attachment) => {
-    const change = sent.find((each) =>
-      each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
-    );
-    if (!change) return attachment;
-    const { keys = [] } = change;
-    return { ...attachment, keys: [...attachment.keys.filter((key) => !isOwn(key)), ...keys.filter(isOwn)] };
-  });
-  const arrived = sent.flatMap((each) => {
-    const waiting = each.attachmentId ? undefined : store.waitingAttachments.get(each.fileId ?? "");
-    if (!waiting || waiting.owner !== userId) return [];
-    store.waitingAttachments.remove(waiting.fileId);
-    return [asOwn(waiting, each)];
-  });
-  return [...kept, ...arrived];
-}
-
-function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {
-  return {
-    ...waiting,
-    attachmentId: newId(),
-    keys: sent.keys ?? [],
-    passToChildren: sent.passToChildren === true,
-    passToPartners: sent.passToPartners === true,
-    attachmentTypeId: sent.attachmentTypeId,
-    customValues: sent.customValues ?? {},
   };
 }
