@@ -8,6 +8,7 @@ import { historyOf } from "../forms/historyOf.ts";
 import { readableValues } from "../forms/readableValues.ts";
 import { receiveChangedForm, receiveNewForm } from "../forms/receiveForm.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
+import { isInRow } from "../forms/SentRows.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
 import { tagsOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";
@@ -137,13 +138,17 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const template = store.templates.get(form.content.templateId);
-    const withheld = { ...form.withheld, [userId]: access.restrictionOf(form).hiddenKeysOf(form.content) };
+    // Of what lies in rows, the device has marks.
+    const hidden = access
+      .restrictionOf(form)
+      .hiddenKeysOf(form.content)
+      .filter((key) => !isInRow(key));
     return store.forms.change(form, {
       lockedBy: userId,
       takenOn: [...others, device].slice(-MOST_DEVICES),
       takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
       lastWrite: undefined,
-      withheld,
+      withheld: { ...form.withheld, [userId]: hidden },
     });
   }
 
