@@ -3,9 +3,9 @@ import { isSameData } from "../../src/base/values/isSameData.ts";
 import { updateCopies } from "../admin/handedOn.ts";
 import { meetsConditions } from "../forms/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
-import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Condition, Role } from "../store/records.ts";
 import { isOnly, movedCondition, withGroups } from "./movedConditions.ts";
+import { syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
 /**
@@ -22,10 +22,9 @@ export function followInRoles(store: Store, template: Template, before: Template
   /** Where another field was that stays, or had a copy, older documents have other values. */
   const followToNew = (key: string) => (earlierKeys.has(follow(key)) ? key : follow(key));
 
-  const partners = partnershipsOf(store, tenantId);
+  const companies = new Set([tenantId, ...syncTargets(store, template).map((partner) => partner.tenantId)]);
   const concerns = ({ templateIds, ...role }: Role) =>
-    templateIds.includes(templateId) ||
-    (!templateIds.length && (role.tenantId === tenantId || partners.has(role.tenantId)));
+    templateIds.length ? templateIds.includes(templateId) : companies.has(role.tenantId);
   for (const role of store.roles.where((each) => !each.syncInjectOriginId && concerns(each))) {
     const places = isOnly(role.templateIds, templateId)
       ? [(key: string) => key, followToNew]
