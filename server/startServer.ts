@@ -59,7 +59,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   await store.transaction(() => {
     removeLostMarks(store);
     resumeFollowing(store);
-    store.afterCommit(() => store.forms.indexTheRest());
+    store.afterCommit(() => store.forms.texts.indexTheRest());
   });
 
   const app = Fastify({

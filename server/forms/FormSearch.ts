@@ -3,7 +3,8 @@ import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FormTable, HiddenKeys, HidingRule } from "./FormTable.ts";
+import type { FormTable, HidingRule } from "./FormTable.ts";
+import type { HiddenKeys } from "./FormTexts.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 /** What is hidden belongs to one state of one template. */
@@ -34,11 +35,11 @@ export class FormSearch {
   }
 
   holds(word: string): Sql {
-    const holds = this.#forms.holds(word);
+    const holds = this.#forms.texts.holds(word);
     if (!this.#hiding.length) return holds;
     const rules = this.#hiding.map(({ rule }) => rule);
     const isOpen = not(this.#forms.hidesValues(rules));
-    return allOf([holds, anyOf([isOpen, this.#forms.holdsInOpen(word, this.#hiddenKeys)])]);
+    return allOf([holds, anyOf([isOpen, this.#forms.texts.holdsInOpen(word, this.#hiddenKeys)])]);
   }
 
   /** A condition on one field, which no document meets in which the field is hidden. */

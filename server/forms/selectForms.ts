@@ -13,7 +13,7 @@ import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
-import type { FormTable } from "./FormTable.ts";
+import type { FormTexts } from "./FormTexts.ts";
 import { hasTagOn } from "./tagsOn.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
@@ -92,9 +92,9 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     if (key === undefined) return [sql`FALSE`];
     const field = fieldAt(key, templates);
     const fits = [
-      values.onField(key, hasFieldValue(store.forms, field, wanted || "*")),
+      values.onField(key, hasFieldValue(store.forms.texts, field, wanted || "*")),
       ...placesOfChoice(field, wanted).map((place) =>
-        values.onField(place.key, store.forms.hasValue(place.key, place.value)),
+        values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
       ),
     ];
     addToGroup(byField, key.replace(/-display$/, ""), wanted ? anyOf(fits) : not(anyOf(fits)));
@@ -134,16 +134,16 @@ function placesOfChoice({ key, component }: Field, label: string): { key: string
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */
-function hasFieldValue(forms: FormTable, { key, type, component }: Field, wanted: string): Sql {
+function hasFieldValue(texts: FormTexts, { key, type, component }: Field, wanted: string): Sql {
   const [from, to = from] = wanted.split("--");
-  if ((type && !ordered.includes(type)) || wanted.includes("*")) return forms.hasValue(key, wanted);
+  if ((type && !ordered.includes(type)) || wanted.includes("*")) return texts.hasValue(key, wanted);
   if (type === "number") {
     // A result has more decimals than its field shows, and is found by what one reads there.
     const unseen = component ? 0.499999 * 10 ** -placesOf(component) : 0;
     const [least, most] = [boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE)];
-    return forms.hasNumberBetween(key, least - unseen, most + unseen);
+    return texts.hasNumberBetween(key, least - unseen, most + unseen);
   }
-  return type || wanted.includes("--") ? forms.hasValueBetween(key, from, to) : forms.hasValue(key, wanted);
+  return type || wanted.includes("--") ? texts.hasValueBetween(key, from, to) : texts.hasValue(key, wanted);
 }
 
 function boundOf(text: string, open: number): number {

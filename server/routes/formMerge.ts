@@ -109,7 +109,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
 
   /** The documents of a template that one of the names stands for. */
   async function* called(names: string[], pattern: string, templateId: string, access: FormAccess) {
-    const isLike = keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names));
+    const isLike = keysOf(pattern).map((key) => store.forms.texts.hasValueWithin(key, names));
     const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
     yield* access.readInPortions(ids, (form) => {
       const own = expandTemplate(pattern, access.shown(form).data);

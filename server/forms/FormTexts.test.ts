@@ -17,7 +17,7 @@ const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
 
 async function found({ forms }: Store): Promise<string> {
   const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
-  const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.holds(each)], 5, 0)));
+  const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.texts.holds(each)], 5, 0)));
   return hits.map(({ total }) => total).join("");
 }
 
@@ -29,7 +29,7 @@ test("every word of a long document is found at once, after its rest is indexed,
 
   store = await openStore(folder);
   expect(await found(store)).toBe("111100");
-  await store.forms.indexTheRest();
+  await store.forms.texts.indexTheRest();
   expect(await found(store)).toBe("111100");
 
   const reported = vi.spyOn(console, "error").mockImplementation(() => {});
@@ -39,7 +39,7 @@ test("every word of a long document is found at once, after its rest is indexed,
   expect(reported).toHaveBeenCalled();
 
   store = await openStore(folder);
-  await store.forms.indexTheRest();
+  await store.forms.texts.indexTheRest();
   expect(await found(store)).toBe("101010");
   await store.transaction(() => store.forms.remove("f"));
   expect(await found(store)).toBe("000000");
@@ -71,7 +71,7 @@ test("the text index stands many changes", async () => {
 test("a text index that broke earlier is built anew", async () => {
   let store = await openStore(folder);
   await store.transaction(() => store.forms.put(documentOf(words)));
-  await store.forms.indexTheRest();
+  await store.forms.texts.indexTheRest();
   await store.close();
 
   inFile((database) =>
@@ -79,7 +79,7 @@ test("a text index that broke earlier is built anew", async () => {
   );
   store = await openStore(folder);
   expect(await found(store)).toBe("111100");
-  await store.forms.indexTheRest();
+  await store.forms.texts.indexTheRest();
   expect(await found(store)).toBe("111100");
   await store.close();
 });

@@ -1,0 +1,296 @@
+import { setImmediate } from "node:timers/promises";
+import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { searchable } from "../../src/base/text/searchFor.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Database } from "../store/Database.ts";
+import { allOf, anyOf, type Sql, sql } from "../store/sql.ts";
+import type { Form } from "./Form.ts";
+
+/**
+ * In characters: so much of a document's texts is indexed with it. The rest follows in portions, as a megabyte takes a third
+ * of a second.
+ */
+const PORTION = 50_000;
+/** Longer ones are looked for by what they begin with, so that each stands in a portion as a whole. */
+const LONGEST_PHRASE = 1000;
+/** A document's portions have its row's number and a multiple of this one. */
+const NEXT_PORTION = 2 ** 32;
+
+/** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
+const FILLER = "\x01";
+
+/** What a template hides: whether keys with one of these beginnings, of which the longest counts, and whether all others. */
+export interface HiddenKeys {
+  /** They end with the sign behind a field's key: "colour-" stands for "colour" and "colour-display", too. */
+  beginnings: Record<string, boolean>;
+  hidesTheRest: boolean;
+}
+
+const textIndex = sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
+                      USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`;
+
+/** The texts of documents, to be searched. Case and accents never count. */
+export class FormTexts {
+  #isIndexing = false;
+
+  constructor(
+    readonly database: Database,
+    /** The table with the documents' keys. */
+    readonly keys: Sql,
+    readonly read: (seq: number) => Form | undefined,
+  ) {
+    database.define(
+      sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
+      textIndex,
+      // Documents of which only the first portion is indexed so far, numbered anew with each change.
+      sql`CREATE TABLE IF NOT EXISTS formTextsLeft
+          (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
+      // Long documents whose texts are still those of before their latest change.
+      sql`CREATE TABLE IF NOT EXISTS formTextsDue (seq INTEGER PRIMARY KEY)`,
+    );
+  }
+
+  /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
+  holds(word: string): Sql {
+    const pattern = plain(word).replace(/^\*+|\*+$/g, "");
+    const isFound = allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
+    const isWhole = !pattern.includes("*") && pattern.length <= LONGEST_PHRASE;
+    return isWhole ? anyOf([isIndexed(pattern), allOf([isLeft, isFound])]) : isFound;
+  }
+
+  /**
+   * Like `holds`, but values that the document's template hides don't count.
+   * @param hidden JSON with a member for each template, as `HiddenKeys` describes them.
+   */
+  holdsInOpen(word: string, hidden: string): Sql {
+    const ofTemplate = sql`(${hidden} -> (SELECT value FROM ${this.keys} WHERE seq = found.seq AND key = 'template'))`;
+    const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'beginnings') AS known
+                           WHERE instr(field.key || '-', known.key) = 1
+                           ORDER BY length(known.key) DESC LIMIT 1`;
+    const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest'`;
+    return hasText(`*${plain(word)}*`, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
+  }
+
+  /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */
+  hasValue(key: string, pattern: string): Sql {
+    return allOf([holdsParts(plain(pattern)), hasText(plain(pattern), sql`field.key = ${key}`)]);
+  }
+
+  /** A condition: a field has a value within bounds. Dates and times as forms store them sort as texts. */
+  hasValueBetween(key: string, from: string, to: string): Sql {
+    const isWithin = sql`entry.value >= ${plain(from)} AND substr(entry.value, 1, ${to.length}) <= ${plain(to)}`;
+    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+  }
+
+  /** A condition: a field has a number within bounds. A bound that is no number is met by none. */
+  hasNumberBetween(key: string, from: number, to: number): Sql {
+    if (!Number.isFinite(from) || !Number.isFinite(to)) return sql`FALSE`;
+    const isWithin = sql`entry.value GLOB '*[0-9]' AND CAST(entry.value AS REAL) BETWEEN ${from} AND ${to}`;
+    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+  }
+
+  /** A condition: a field has a value that is part of one of the texts. */
+  hasValueWithin(key: string, texts: readonly string[]): Sql {
+    return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
+  }
+
+  /**
+   * Has a broken index built anew; until their turn comes, documents are looked through. SQLite 3.45 breaks it when parts
+   * are merged because much of them was deleted, while another merge is under way. So the former is switched off.
+   */
+  mend(): void {
+    const { database } = this;
+    try {
+      database.first(sql`SELECT rowid FROM formSearch WHERE rowid = 0`);
+    } catch (error) {
+      if (Object(error).code !== "SQLITE_CORRUPT_VTAB") throw error;
+      // It can be removed only when it seems to be whole: empty.
+      database.write(sql`UPDATE formSearch_data SET block = x'00000000ff000001000000' WHERE id = 10`);
+      database.write(sql`DROP TABLE formSearch`);
+      database.write(textIndex);
+      database.write(sql`INSERT OR IGNORE INTO formTextsLeft (seq) SELECT seq FROM formTexts`);
+    }
+    database.write(sql`INSERT INTO formSearch (formSearch, rank) VALUES ('deletemerge', 0)`);
+  }
+
+  /** Documents that have a number of 17 digits, as formulas leave them. */
+  rowsWithManyDigits(): number[] {
+    const withManyDigits = `*${"[0-9.]".repeat(17)}*`;
+    return this.database.rows(sql`SELECT seq FROM formTexts WHERE texts GLOB ${withManyDigits}`);
+  }
+
+  /** Takes a document's texts in place of its former ones; those of a long one when others have had their turn. */
+  index(form: Form, seq: number, isLong: boolean): void {
+    if (isLong) {
+      this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
+      this.database.goOn(() => this.#indexDue(seq));
+      this.database.afterCommit(() => this.indexTheRest()); // what a full disk has refused before
+    } else this.#index(form, seq);
+  }
+
+  remove(seq: number): void {
+    this.database.write(sql`DELETE FROM formTexts WHERE seq = ${seq}`);
+    this.database.write(sql`DELETE FROM formTextsLeft WHERE seq = ${seq}`);
+    for (let row = seq; ; row += NEXT_PORTION) {
+      if (!this.#isInIndex(row)) return;
+      this.database.write(sql`DELETE FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`);
+    }
+  }
+
+  /** Goes on with what an earlier run of the server has left, and with documents of which only the first portion is indexed. */
+  async indexTheRest(): Promise<void> {
+    if (this.#isIndexing) return;
+    this.#isIndexing = true;
+    try {
+      for (const seq of this.database.rows(sql`SELECT seq FROM formTextsDue`)) {
+        await setImmediate();
+        await this.database.transaction(() => this.#indexDue(seq));
+      }
+      const next = () => this.database.first<number>(sql`SELECT min(number) FROM formTextsLeft`);
+      for (let number = next(); number; number = next()) await this.#indexRestOf(number);
+    } finally {
+      this.#isIndexing = false;
+    }
+  }
+
+  #indexDue(seq: number): void {
+    const due = sql`FROM formTextsDue WHERE seq = ${seq}`;
+    if (this.database.first(sql`SELECT seq ${due}`) === undefined) return;
+    this.database.write(sql`DELETE ${due}`);
+    const form = this.read(seq);
+    if (form) this.#index(form, seq);
+  }
+
+  #index(form: Form, seq: number): void {
+    const texts = textsOf(form);
+    const json = JSON.stringify(texts);
+    if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
+    this.remove(seq);
+    this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);
+    const portions = portionsOf(texts);
+    this.#addPortion(seq, 0, portions[0]);
+    if (portions.length === 1) return;
+    this.database.write(sql`INSERT INTO formTextsLeft (seq) VALUES (${seq})`);
+    this.database.afterCommit(() => this.indexTheRest());
+  }
+
+  async #indexRestOf(number: number): Promise<void> {
+    const left = sql`FROM formTextsLeft WHERE number = ${number}`;
+    const json = this.database.first<string>(
+      sql`SELECT texts FROM formTexts WHERE seq = (SELECT seq ${left})`,
+    );
+    const portions = portionsOf(JSON.parse(json ?? "{}"));
+    for (let place = 0; place <= portions.length; place++) {
+      await setImmediate();
+      await this.database.transaction(() => {
+        const seq = this.database.first<number>(sql`SELECT seq ${left}`);
+        if (seq === undefined) return; // changed or removed meanwhile
+        if (place < portions.length) this.#addPortion(seq, place, portions[place]);
+        else this.database.write(sql`DELETE ${left}`);
+      });
+    }
+  }
+
+  /** An earlier run of the server may have added it already. */
+  #addPortion(seq: number, place: number, text: string): void {
+    const row = seq + place * NEXT_PORTION;
+    if (this.#isInIndex(row)) return;
+    this.database.write(
+      sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${row} AS INTEGER), ${withShortRuns(text)})`,
+    );
+  }
+
+  #isInIndex(row: number): boolean {
+    const found = sql`SELECT rowid FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`;
+    return this.database.first(found) !== undefined;
+  }
+}
+
+/** The values of each field as they are shown, whatever their rows; under the empty key the id and the title. */
+function textsOf({ formId, content }: Form): Record<string, string[]> {
+  const texts = new Map([["", new Set([formId, plain(content.title)])]]);
+  for (const { k, v } of content.data) {
+    const key = removeKeyIndices(k);
+    const text = plain(String(withoutNoise(v) ?? ""));
+    const known = texts.get(key);
+    if (known) known.add(text);
+    else texts.set(key, new Set([text]));
+  }
+  return Object.fromEntries([...texts].map(([key, values]) => [key, [...values]]));
+}
+
+/** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` looks for. */
+function withShortRuns(text: string): string {
+  const followers = new Map<number, Set<number>>();
+  // A long text has the same few pairs of Latin letters again and again: to look up each of them takes a second.
+  const isKnown = new Uint8Array(256 * 256);
+  let last = Number.NaN;
+  for (let at = 0; at < text.length; at += last > 0xffff ? 2 : 1) {
+    const code = text.codePointAt(at) ?? 0;
+    const pair = last < 256 && code < 256 ? 256 * last + code : undefined;
+    if (pair === undefined || !isKnown[pair]) {
+      if (!followers.has(code)) followers.set(code, new Set());
+      followers.get(last)?.add(code);
+    }
+    if (pair !== undefined) isKnown[pair] = 1;
+    last = code;
+  }
+  const runs = [...followers].flatMap(([letter, next]) => [
+    String.fromCodePoint(letter),
+    ...Array.from(next, (each) => String.fromCodePoint(letter, each)),
+  ]);
+  return [text, ...runs, ""].join(FILLER);
+}
+
+/** What to look for in the index to find a part of a text. */
+function indexed(part: string): string {
+  return [...part].length < 3 ? FILLER + part + FILLER : part;
+}
+
+/** A condition: only the first portion of the document's texts is indexed so far. */
+const isLeft = sql`+found.seq IN (SELECT seq FROM formTextsLeft)`;
+
+/** Queries the index for what stands between the stars, which spares the look at most documents. */
+function holdsParts(pattern: string): Sql {
+  const parts = [...new Set(pattern.split("*"))].filter(Boolean);
+  return anyOf([allOf(parts.map((part) => isIndexed(part.slice(0, LONGEST_PHRASE)))), isLeft]);
+}
+
+/** A condition: an indexed portion holds the phrase. */
+function isIndexed(phrase: string): Sql {
+  const match = `"${indexed(phrase).replaceAll('"', '""')}"`;
+  return sql`+found.seq IN (SELECT rowid % ${NEXT_PORTION} FROM formSearch WHERE formSearch MATCH ${match})`;
+}
+
+/** All texts, cut so that no phrase is lost between two portions. */
+function portionsOf(texts: Record<string, string[]>): string[] {
+  const text = [...new Set(Object.values(texts).flat())].join("\n");
+  const count = Math.max(1, Math.ceil(text.length / PORTION));
+  return Array.from({ length: count }, (_, place) =>
+    text.slice(place * PORTION, (place + 1) * PORTION + LONGEST_PHRASE),
+  );
+}
+
+/** GLOB never goes back to an earlier star, so no pattern takes long. */
+function hasText(pattern: string, inField: Sql): Sql {
+  const inJson = glob(`*${JSON.stringify(pattern).slice(1, -1)}*`);
+  return hasEntry(
+    sql`${inField} AND field.value GLOB ${inJson} AND entry.value GLOB ${glob(pattern)}`,
+    sql`texts GLOB ${inJson}`,
+  );
+}
+
+/** The first look is at a document's texts as a whole: far quicker than taking them apart. */
+function hasEntry(fits: Sql, firstLook = sql`TRUE`): Sql {
+  return sql`EXISTS (SELECT 1 FROM formTexts, json_each(texts) AS field, json_each(field.value) AS entry
+                     WHERE formTexts.seq = found.seq AND ${firstLook} AND ${fits})`;
+}
+
+function glob(pattern: string): string {
+  return pattern.replace(/[?[]/g, "[$&]");
+}
+
+/** SQLite ends a text at its first NUL. */
+function plain(text: string): string {
+  return searchable(text).replaceAll("\0", " ").replaceAll(FILLER, " ");
+}
