@@ -35,13 +35,18 @@ export function joinedWithOthers(
 ): Joined {
   const { store } = access;
   const { formId, content: present } = form;
-  const isAlone = isSameData([before.data, before.files], [present.data, present.files]);
-  if (isAlone && !basis.isOutdated) return { content: own, ...alone };
+  if (!basis.isOutdated && hasSameFields(store, before, present)) return { content: own, ...alone };
   const json = JSON.stringify(own);
   if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
     return join(access, own, before, form, basis, attached);
   const order: JoinOrder = { ...basis, formId, own: json, attached };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
+}
+
+/** Long values that nobody has changed aren't read for that. */
+function hasSameFields({ forms }: Store, one: FormContent, other: FormContent): boolean {
+  const hasSameData = forms.longData.isSame(one, other) || isSameData(one.data, other.data);
+  return hasSameData && isSameData(one.files, other.files);
 }
 
 /** For threads: what differs from the editor's own content, as JSON. */
