@@ -4,6 +4,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { nameOfButton } from "../../src/base/templates/radioButtons.ts";
 import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -93,9 +94,8 @@ export class PageReader {
   choiceOf(group: Part): Part | undefined {
     const value = this.valueOf(group) ?? null;
     for (const radio of group.parts) {
-      const { keyName, inputValue } = radio.component;
       // A button can be chosen from the start, and one without a name has only a value of its own.
-      if (value === null ? this.valueOf(radio) : (keyName ?? inputValue) === value) return radio;
+      if (value === null ? this.valueOf(radio) : nameOfButton(radio.component) === value) return radio;
     }
     return undefined;
   }

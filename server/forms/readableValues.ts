@@ -1,4 +1,5 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
@@ -45,14 +46,13 @@ export function readableValues(
 
 /** By what a group of buttons stores for them. */
 function labelsOfButtons(
-  { xtype, items = [] }: PageComponent,
+  component: PageComponent,
   _path: string,
   _names: string | null,
   key?: string,
 ): [string, ReadonlyMap<unknown, string>] | undefined {
-  if (xtype !== "radiogroup" || !key) return;
-  return [
-    key,
-    new Map(items.map(({ keyName, inputValue, boxLabel }) => [keyName ?? inputValue, plainText(boxLabel)])),
-  ];
+  const buttons = radioButtons(component);
+  return buttons && key
+    ? [key, new Map(buttons.map(({ name, label }) => [name, plainText(label)]))]
+    : undefined;
 }

@@ -3,6 +3,7 @@ import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numb
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";
+import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
@@ -119,18 +120,13 @@ function fieldAt(key: string, templates: readonly Template[]): Field {
 
 /** What documents store when the button with this label was chosen in a radio group. */
 function placesOfChoice({ key, component }: Field, label: string): { key: string; value: string }[] {
-  if (component?.xtype !== "radiogroup") return [];
-  const chosen = (component.items ?? []).filter(
-    ({ boxLabel }) => searchable(plainText(boxLabel)) === searchable(label),
-  );
-  return chosen.flatMap(({ key: button, keyName, inputValue }) => {
-    const name = String(keyName ?? inputValue ?? "");
-    return [
-      ...(name ? [{ key, value: name }] : []),
-      // Older documents may know the button by another name.
-      ...(button ? [{ key: key.slice(0, key.lastIndexOf(".") + 1) + button, value: "true" }] : []),
-    ];
-  });
+  const buttons = (component && radioButtons(component)) ?? [];
+  const chosen = buttons.filter((button) => searchable(plainText(button.label)) === searchable(label));
+  return chosen.flatMap(({ key: button, name }) => [
+    ...(name ? [{ key, value: String(name) }] : []),
+    // Older documents may know the button by another name.
+    ...(button ? [{ key: key.slice(0, key.lastIndexOf(".") + 1) + button, value: "true" }] : []),
+  ]);
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */

@@ -10,6 +10,7 @@ import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { builtInOffer, type Offer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
@@ -209,14 +210,11 @@ export class LineReader {
 }
 
 /** What a radio group offers: its buttons go by their labels, or by the names that it stores. */
-function buttonsIn({ xtype, items = [] }: PageComponent): Offer | undefined {
-  if (xtype !== "radiogroup") return undefined;
-  const named = items.filter(({ keyName, inputValue }) => keyName ?? inputValue);
-  const offered = named.map(({ boxLabel, keyName, inputValue }) => ({
-    t: plainText(boxLabel),
-    v: keyName ?? inputValue,
-  }));
-  return { items: offered, storesTexts: false };
+function buttonsIn(component: PageComponent): Offer | undefined {
+  const named = radioButtons(component)?.filter(({ name }) => name);
+  return (
+    named && { items: named.map(({ name, label }) => ({ t: plainText(label), v: name })), storesTexts: false }
+  );
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {

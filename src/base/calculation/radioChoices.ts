@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 import type { DocumentData } from "../entries/DocumentData";
 import type { PageComponent } from "../templates/PageComponent";
+import { radioButtons } from "../templates/radioButtons";
 import { walkPages } from "../templates/walkPages";
 
 type Values = Pick<DocumentData, "getRecords" | "getValue">;
@@ -39,12 +40,11 @@ export function chosenButtons(document: Values, pages: readonly PageComponent[] 
 }
 
 function groupsIn(pages: readonly PageComponent[]): Group[] {
-  return walkPages(pages, ({ xtype, key, items = [] }, path) => {
-    if (xtype !== "radiogroup" || !key) return undefined;
-    const buttons = items.flatMap(({ key, keyName, inputValue }) =>
-      key ? { key: path + key, name: keyName ?? inputValue ?? null } : [],
-    );
-    return { key: path + key, buttons };
+  return walkPages(pages, (component, path) => {
+    const buttons = radioButtons(component);
+    if (!buttons || !component.key) return undefined;
+    const withKeys = buttons.flatMap(({ key, name = null }) => (key ? { key: path + key, name } : []));
+    return { key: path + component.key, buttons: withKeys };
   });
 }
 

@@ -1,4 +1,5 @@
 import { viewState } from "../../base/page/viewState";
+import { nameOfButton } from "../../base/templates/radioButtons";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
@@ -48,7 +49,7 @@ export class TriCheckbox extends settings({ indeterminate: false }, Checkbox) {}
 export class Radio extends Checkbox {
   /** What the group holds while this one is chosen; nothing where the template gives it no name. */
   get choice(): unknown {
-    return this.keyName ?? (this.inputValue === true ? undefined : this.inputValue);
+    return nameOfButton(this);
   }
 
   override toggle(): void {
