@@ -1,12 +1,10 @@
 import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { ApiRequest } from "../http/Api.ts";
-import { loadedBy } from "../http/onTopOf.ts";
+import { isCorrected } from "../http/onTopOf.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
-import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
@@ -134,7 +132,7 @@ async function createTenant(
   const id = datedIdForNew(request, store.tenants);
   // Whoever has invited a new company by mistake can correct that to one that exists, even to this very one.
   const earlier = id === sent.existingTenantId ? undefined : store.tenants.get(id);
-  if (earlier && isSameData(withoutLocalFlags(sent), loadedBy(sent))) return earlier;
+  if (earlier && !isCorrected(sent)) return earlier;
   const isNeeded = Boolean(earlier && sent.existingTenantId && isInUse(store, earlier));
   const invited = earlier && !isNeeded ? takeBack(store, earlier, origin?.tenantId) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);

@@ -1,5 +1,7 @@
 import { applyChanges } from "../../src/base/values/applyChange.ts";
 import { isObject } from "../../src/base/values/isObject.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
+import { withoutLocalFlags } from "./withoutLocalFlags.ts";
 
 /**
  * What a client has changed of a record, on top of what others have stored since it loaded the record. A client that
@@ -14,4 +16,9 @@ export function onTopOf<Sent extends object>(stored: object | undefined, sent: S
 export function loadedBy<Sent extends object>(sent: Sent): Sent {
   const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
   return { ...record, ...Object(changedFrom) };
+}
+
+/** Whether the user has changed a new record since the client first sent it: that answer was lost. */
+export function isCorrected(sent: object): boolean {
+  return !isSameData(withoutLocalFlags(sent), withoutLocalFlags(loadedBy(sent)));
 }

@@ -1,7 +1,6 @@
 import type { FastifyRequest } from "fastify";
 import { Type } from "typebox";
 import { MOST_MESSAGE_LENGTH } from "../../src/base/transfer/chatProtocol.ts";
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Channel } from "../chat/Channel.ts";
 import { ChannelWriter } from "../chat/ChannelWriter.ts";
 import { worksFor } from "../chat/ChatAccess.ts";
@@ -10,7 +9,7 @@ import { authored, ChatViews, chatRole, chatUser } from "../chat/ChatViews.ts";
 import { MessageWriter } from "../chat/MessageWriter.ts";
 import { VideoRooms } from "../chat/VideoRooms.ts";
 import type { Api } from "../http/Api.ts";
-import { loadedBy } from "../http/onTopOf.ts";
+import { isCorrected } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import {
@@ -27,7 +26,6 @@ import {
   text,
   texts,
 } from "../http/schemas.ts";
-import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 
 const MOST_PER_PAGE = 1000;
@@ -110,8 +108,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
       const { channels, describe } = chatFor(request);
       const invited = members.map(({ tenantId, memberId }) => ({ tenantId, userId: memberId }));
       const draft = type === "public" ? { type, title, summary, imageUrl } : { type, imageUrl };
-      const isCorrected = !isSameData(withoutLocalFlags(request.body), loadedBy(request.body));
-      const attempt = { channelId: idForNew(request), isCorrected };
+      const attempt = { channelId: idForNew(request), isCorrected: isCorrected(request.body) };
       return describe(channels.createBetween(draft, invited, memberRoleIds, attempt));
     });
 

@@ -44,24 +44,26 @@ export function movedKeys(
   ids: WalkOptions["ids"] = "data",
 ): MovedKeys | undefined {
   const [had, has] = [before, after].map((pages) => itemsById(pages, ids));
-  let moves = movesBetween(before, after, ids);
-  for (let count = -1; count !== moves.length; ) {
-    count = moves.length;
-    const arrived = new Set(moves.map(({ itemId, to }) => `${itemId} ${to}`));
-    const left = new Set(moves.map(({ itemId, from }) => `${itemId} ${from}`));
-    moves = moves.filter(({ itemId, from, to }) => {
-      const successors = has.get(from) ?? [];
-      const predecessors = had.get(to) ?? [];
-      return (
-        successors.every((other) => other !== itemId && arrived.has(`${other} ${from}`)) &&
-        predecessors.every((other) => other === itemId || left.has(`${other} ${to}`))
-      );
-    });
-  }
+  const moves = clearMoves(movesBetween(before, after, ids), had, has);
   if (!moves.length) return undefined;
   const moved = new Map([...had.keys(), ...has.keys()].map((id) => [id, id]));
   for (const { from, to } of moves) moved.set(from, to);
   return moved;
+}
+
+/** Without the moves whose ids mean another component, too. One that is left out can take others with it. */
+function clearMoves(moves: Move[], had: ItemsById, has: ItemsById): Move[] {
+  const arrived = new Set(moves.map(({ itemId, to }) => `${itemId} ${to}`));
+  const left = new Set(moves.map(({ itemId, from }) => `${itemId} ${from}`));
+  const clear = moves.filter(({ itemId, from, to }) => {
+    const successors = has.get(from) ?? [];
+    const predecessors = had.get(to) ?? [];
+    return (
+      successors.every((other) => other !== itemId && arrived.has(`${other} ${from}`)) &&
+      predecessors.every((other) => other === itemId || left.has(`${other} ${to}`))
+    );
+  });
+  return clear.length < moves.length ? clearMoves(clear, had, has) : moves;
 }
 
 /** The key of a value as it is after the move, also of one that is stored beneath or beside a component's own. */
@@ -107,24 +109,23 @@ function followSummary(moved: MovedKeys, start: string): string | undefined {
 }
 
 function idsByItem(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
-  return grouped(pages, ids, (itemId, id) => [itemId, id]);
-}
-
-function itemsById(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
-  return grouped(pages, ids, (itemId, id) => [id, itemId]);
-}
-
-function grouped(
-  pages: readonly PageComponent[],
-  ids: WalkOptions["ids"],
-  pairOf: (itemId: string, id: string) => [key: string, value: string],
-): Map<string, string[]> {
   const found = new Map<string, string[]>();
-  const note = ({ itemId }: PageComponent, _keys: string, _names: string | null, id: string | undefined) => {
-    if (itemId && id) addToGroup(found, ...pairOf(itemId, id));
-  };
-  walkPages(pages, note, { ids });
+  for (const { itemId, id } of componentsIn(pages, ids)) addToGroup(found, itemId, id);
   return found;
+}
+
+type ItemsById = ReadonlyMap<string, readonly string[]>;
+
+function itemsById(pages: readonly PageComponent[], ids: WalkOptions["ids"]): ItemsById {
+  const found = new Map<string, string[]>();
+  for (const { itemId, id } of componentsIn(pages, ids)) addToGroup(found, id, itemId);
+  return found;
+}
+
+function componentsIn(pages: readonly PageComponent[], ids: WalkOptions["ids"]) {
+  return walkPages(pages, ({ itemId }, _keys, _names, id) => (itemId && id ? { itemId, id } : undefined), {
+    ids,
+  });
 }
 
 function lastMark(text: string, before: number): number {
