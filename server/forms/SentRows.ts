@@ -1,8 +1,8 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { marksFor, readMarks } from "../../src/base/entries/rowMarks.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FormContent } from "./Form.ts";
-import { partOf, rowsAround } from "./rowsAround.ts";
 
 type Values = Pick<FormContent, "data" | "files">;
 

@@ -1,5 +1,6 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
+import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -123,9 +124,7 @@ export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, 
   const known = new Set(target.keyMap.map((row) => row.key));
   for (const { key } of totalsOf(target.keyMap)) known.delete(key); // they follow from the rows
   // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".
-  const rows = [...pluck.matchAll(/\.\d+\./g)]
-    .map((row) => pluck.slice(0, row.index + row[0].length))
-    .reverse();
+  const rows = rowsAround(pluck).reverse();
   const routeOf = (pattern: string): Route => {
     const row = rows.find((path) => pattern.startsWith(removeKeyIndices(path))) ?? "";
     const own = pattern.slice(removeKeyIndices(row).length);

@@ -4,6 +4,7 @@ import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
+import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -60,7 +61,7 @@ export function refreshDerived(
   template: Template,
   attachments?: DocumentContent["attachments"],
 ): FormContent {
-  const tables = new Set(changed.flatMap(tablesAround));
+  const tables = new Set(changed.flatMap((key) => rowsAround(key).map(partOf)));
   const charts = chartsOf(template);
   const counted = withDefectsCounted(content.data, charts);
   const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
@@ -135,11 +136,4 @@ function openResults(template: Template): ReadonlySet<string> {
   );
   const found = open.map(({ target }) => target);
   return new Set([...found, ...calculations.keysFollowingFrom(found)]);
-}
-
-/** The repeated parts that a data key lies in: "rooms" and "rooms.parts" for "rooms.0.parts.3.price". */
-function tablesAround(dataKey: string): string[] {
-  return Array.from(dataKey.matchAll(/\.\d+(?=\.)/g), ({ index }) =>
-    removeKeyIndices(dataKey.slice(0, index)),
-  );
 }

@@ -8,7 +8,7 @@ import { Formula } from "./Formula";
 import { clearWhenHidden } from "./Hiding";
 import { NameIndex } from "./NameIndex";
 import { RowSet } from "./RowSet";
-import { isInRows, isRepeated, outerRow, rowsAround } from "./rowsOfKeys";
+import { isInRows, isRepeated, outerRow, partAround } from "./rowsOfKeys";
 import { Total, totalsOf } from "./Total";
 
 /** How often one value may be worked out after one change. Only what feeds itself comes that far. */
@@ -80,7 +80,7 @@ export class Calculations {
       if (source) this.#index.add(source, derived);
     }
     // Where rows of another part feed those of its own, a row that comes or goes here gives the others new partners.
-    const rows = rowsAround(derived.target);
+    const rows = partAround(derived.target);
     if (rows && !this.#movesWithRow(derived)) this.#index.add(rows, derived);
   }
 

@@ -15,7 +15,7 @@ export function isRepeated(key: string): boolean {
 }
 
 /** What stands before the last name of a repeated key of the template: "rooms.walls." for "rooms.walls.colour". */
-export function rowsAround(key: string): string | undefined {
+export function partAround(key: string): string | undefined {
   return isRepeated(key) ? key.slice(0, key.lastIndexOf(".") + 1) : undefined;
 }
 

@@ -1,9 +1,13 @@
-import { escapeKeyRegex } from "../text/strings";
+import { escapeKeyRegex, removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import type { DataEntry } from "./DataEntry";
 
 const ROW_INDEX = /\.\d+(?=\.|$)/;
 const ROW_AND_REST = /^(\d+)(\..+)$/s;
+/** "colours.0._" is no row: it belongs to the field in which several colours were chosen. */
+const ROW = /\.\d+\.(?!_(?:-|$))/g;
+/** No template has so many parts in one another. Users choose the keys that they send. */
+const MOST_LEVELS = 10;
 
 /** A key without a row index stands for every row: "tbl.col" for "tbl.0.col", "tbl.1.col" and so on. */
 export function standsForAllRows(key: string): boolean {
@@ -22,6 +26,19 @@ export function rowUnder(prefix: string, key: string): { row: number; rest: stri
   if (!key.startsWith(prefix)) return undefined;
   const [, row, rest] = ROW_AND_REST.exec(key.slice(prefix.length)) ?? [];
   return rest === undefined ? undefined : { row: Number(row), rest };
+}
+
+/** The paths of the rows that a data key names, from the outside in: "rooms.3.", "rooms.3.walls.0." */
+export function rowsAround(key: string): string[] {
+  const rows: string[] = [];
+  for (const row of key.matchAll(ROW))
+    if (rows.push(key.slice(0, row.index + row[0].length)) === MOST_LEVELS) break;
+  return rows;
+}
+
+/** The repeated part of a row's path: "rooms.walls" of "rooms.3.walls.0." */
+export function partOf(row: string): string {
+  return removeKeyIndices(row).slice(0, -1);
 }
 
 /** Sorts by names as texts and by rows as numbers. A key and a longer one that extends it count as equal. */

@@ -2,7 +2,7 @@ import { AppMath } from "../../base/calculation/AppMath";
 import type { BoundExpression } from "../../base/calculation/bindRows";
 import { NameIndex } from "../../base/calculation/NameIndex";
 import { RowSet } from "../../base/calculation/RowSet";
-import { isRepeated, outerRow, rowsAround } from "../../base/calculation/rowsOfKeys";
+import { isRepeated, outerRow, partAround } from "../../base/calculation/rowsOfKeys";
 import { bindRule, namesOf, type RuledField } from "../../base/calculation/rules";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
@@ -64,7 +64,7 @@ export class ConditionalStyles {
       const source = repeaters.sourceOf(removeKeyIndices(name));
       if (source) this.#index.add(source, ruled);
     }
-    const rows = rowsAround(ruled.field);
+    const rows = partAround(ruled.field);
     if (rows && !inputs.readsOwnRowOnly(names, ruled.field)) this.#index.add(rows, ruled);
   }
 

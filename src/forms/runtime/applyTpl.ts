@@ -1,6 +1,6 @@
 import type { FormulaInput } from "../../base/calculation/bindRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { compareDataKeys } from "../../base/entries/dataKeys";
+import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
 import { withoutNoise } from "../../base/numbers/numberFormat";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { OpenForm } from "./OpenForm";
@@ -54,8 +54,5 @@ function inRow(name: string, records: readonly DataEntry[], rowPath = ""): reado
 
 /** The innermost of the rows around that has a value of this name: a row within another one sees that one's values. */
 function pathFor(name: string, rowPath: string): string | undefined {
-  const paths = Array.from(rowPath.matchAll(/\.\d+\./g), ({ 0: index, index: at }) =>
-    rowPath.slice(0, at + index.length),
-  );
-  return paths.reverse().find((path) => name.startsWith(removeKeyIndices(path)));
+  return rowsAround(rowPath).findLast((path) => name.startsWith(removeKeyIndices(path)));
 }
