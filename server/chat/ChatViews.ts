@@ -71,7 +71,12 @@ export class ChatViews {
 }
 
 export function authored(store: Store, { tenantId, ...message }: Message): AuthoredMessage {
-  return { message, user: chatUser(store, { tenantId, userId: message.userId }) };
+  const { userId } = message;
+  const former = store.formerUsers.get(userId);
+  return {
+    message,
+    user: former ? { userId, tenantId, name: former.name } : chatUser(store, { tenantId, userId }),
+  };
 }
 
 /** Nothing for a user who has been deleted for good. */
@@ -85,8 +90,10 @@ export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): Chat
   return role && { roleId, tenantId, name: role.name };
 }
 
-/** Nothing for a topic that is gone, or that the caller may no longer see. */
+/** Nothing for a task that is gone, or for what the caller may no longer see. A deleted document keeps its title. */
 function topicDetails(store: Store, request: FastifyRequest, topic: TopicReference): Item | undefined {
+  const deleted = store.deletedForms.get(topic.topicId);
+  if (deleted?.templateId) return { ...deleted, contributorIds: [] };
   if (!maySeeTopic(store, request.caller, topic)) return undefined;
   const task = store.tasks.get(topic.topicId);
   if (task) {

@@ -75,6 +75,15 @@ export interface FormContent extends Item {
 /** Where the document was at some time. As a device sent it: nothing about it is certain. */
 export type LocationMarker = { key?: unknown; location?: { coordinates?: unknown } } | null;
 
+/** What the talks about a deleted document still call it. Earlier ones have left their ids only. */
+export interface DeletedForm extends Item {
+  formId: string;
+  tenantId?: string;
+  templateId?: string;
+  templateName?: string;
+  title?: string;
+}
+
 export interface FileRef extends Item {
   /** The field that the file belongs to. */
   key: string;

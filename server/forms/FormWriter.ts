@@ -125,7 +125,8 @@ export class FormWriter {
   /** The files stay: documents on devices that were made from this one may still name them. */
   remove(form: Form): void {
     const { store, caller } = this.access;
-    const { formId, lockedBy } = form;
+    const { formId, tenantId, lockedBy, content } = form;
+    const { templateId, title } = content;
     this.access.mustUnlock(form);
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     leaveTasks(store, formId);
@@ -133,7 +134,8 @@ export class FormWriter {
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
-    store.deletedForms.put({ formId });
+    const templateName = store.templates.get(templateId)?.name;
+    store.deletedForms.put({ formId, tenantId, templateId, templateName, title });
   }
 
   /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */

@@ -140,7 +140,7 @@ test.each(["by name", "through a role"])(
   async (how) => {
     const katrin = await signIn("analyst@vexo.example");
     const [{ templateId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
-    const { formId } = (await ingrid.post("form/", { templateId, data: [] })).json;
+    const { formId } = (await ingrid.post("form/", { templateId, title: `Gone ${how}`, data: [] })).json;
     const topics = [{ topicId: formId, topicType: "form" }];
     const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
     const { roleId } = (await ingrid.post("account/role/", { name: `Nothing, ${how}` })).json;
@@ -166,6 +166,7 @@ test.each(["by name", "through a role"])(
     expect((await ingrid.delete(`form/${formId}`)).status).toBeLessThan(300);
     expect(await reaches()).toEqual([false, false, false]);
     expect((await ingrid.get(`${path}/messages`)).json.messages).toHaveLength(3);
+    expect((await ingrid.get("chat/channels")).text).toContain(`"title":"Gone ${how}`);
   },
 );
 

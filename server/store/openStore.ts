@@ -11,7 +11,7 @@ import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Descent } from "../forms/Descent.ts";
-import type { Attachment } from "../forms/Form.ts";
+import type { Attachment, DeletedForm } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { OriginChange } from "../forms/followOrigins.ts";
 import { LongData } from "../forms/LongData.ts";
@@ -109,7 +109,7 @@ function declareStore(database: Database, release: () => void) {
     forms: new FormTable(database, longData),
     formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
-    deletedForms: table<{ formId: string }>("deletedForms", "formId", { keys: {} }),
+    deletedForms: table<DeletedForm>("deletedForms", "formId", { keys: {} }),
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
     }),
