@@ -18,5 +18,5 @@ export function askThread<Name extends keyof ThreadWork>(
     .where(({ tenantId }) => tenantId === caller.tenantId)
     .map(({ lastChange }) => lastChange);
   const order: WorkOrder = { name, input, caller, states: [...documents, templates.sort().at(-1)] };
-  return findAside(store, new URL("./threadWork.ts", import.meta.url), order);
+  return findAside(store, new URL("./threadWork.ts", import.meta.url), order, caller.tenantId);
 }

@@ -26,6 +26,7 @@ import {
 import { mappedKey, removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { FileRef, FormContent } from "./Form.ts";
@@ -179,9 +180,12 @@ class RowCounts {
 
 /** Rows with the same values in a rule's group keys become one. */
 function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRule[], partOf: PartOf) {
-  for (const { primaryKeys = [] } of rules) {
-    const table = primaryKeys[0]?.split(".")[0];
-    if (!table || !primaryKeys[0].includes(".")) continue;
+  const groupings = rules.flatMap(({ primaryKeys = [] }) =>
+    /^[^.]+\./.test(primaryKeys[0] ?? "") ? [primaryKeys] : [],
+  );
+  for (const [index, primaryKeys] of groupings.entries()) {
+    if (isSameData(primaryKeys, groupings[index - 1])) continue; // most tables have a rule for each of their columns
+    const [table] = primaryKeys[0].split(".");
     const part = partOf(`${table}.0.`);
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();

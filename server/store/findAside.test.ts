@@ -14,9 +14,9 @@ test("work begins anew with what a thread has found, but not for ever", async ()
     await store.close();
     await rm(folder, { recursive: true });
   });
-  const find = (number: number) => transactAnew(store, () => findAside(store, twice, { number }));
+  const find = (number: number) => transactAnew(store, () => findAside(store, twice, { number }, "company"));
   expect(await find(2)).toBe(4);
   let number = 0;
-  const neverTheSame = transactAnew(store, () => findAside(store, twice, { number: number++ }));
+  const neverTheSame = transactAnew(store, () => findAside(store, twice, { number: number++ }, "company"));
   await expect(neverTheSame).rejects.toMatchObject({ statusCode: 429 });
 });

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { Turns } from "../../src/base/transfer/Turns.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "./openStore.ts";
 
@@ -16,8 +17,10 @@ export interface Refused {
 const MOST_ASKED = 10;
 
 const known = new AsyncLocalStorage<Findings>();
-/** One after another, so that searches find a free thread. */
-const turns = new Turns(1);
+/** Searches find a free thread. */
+const turns = new Turns(2);
+/** A company whose documents take long waits for itself, and not the others for it. */
+const turnsOf = memoize((_tenantId: string) => new Turns(1), 1000);
 
 /** Ends an attempt that lacks a finding. */
 class Missing {
@@ -27,14 +30,16 @@ class Missing {
 /**
  * What a module's `answer` returns for the input. It would hold everybody up, so a thread works it out, and the transaction
  * begins anew with it. The input names the state of all that is read: should that change meanwhile, the thread is asked again.
+ * @param tenantId The company that it is for.
  */
-export function findAside<Answer>({ runAside }: Store, module: URL, input: object): Answer {
+export function findAside<Answer>({ runAside }: Store, module: URL, input: object, tenantId: string): Answer {
   const question = module.href + JSON.stringify(input);
   const findings = known.getStore();
   if (!findings) throw new Error("Only within transactAnew() can threads be asked.");
   if (!findings.has(question))
     throw new Missing(async () => {
-      findings.set(question, await turns.take(() => runAside(module, input)));
+      const find = () => turns.take(() => runAside(module, input));
+      findings.set(question, await turnsOf(tenantId).take(find));
     });
   const found = findings.get(question) as Answer | Refused;
   if (found && typeof found === "object" && "reason" in found) throw new Refusal(found.status, found.reason);
