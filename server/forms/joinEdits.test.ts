@@ -132,7 +132,7 @@ test.each<[what: string, own: string[], outcome: string[] | string]>([
   const template = { keyMap: [] } as unknown as Template;
   const present = { content: row(["a", "b", "new"]), attachments: [] };
   const isUnseen = (key: string) => key.endsWith("secret");
-  const join = () => joinEdits(row(own), row(["a", "b", "s"]), present, template, [], isUnseen).content.data;
+  const join = () => joinEdits(row(own), row(["a", "b", "s"]), present, template, { isUnseen }).content.data;
   if (typeof outcome === "string") expect(join).toThrow(outcome);
   else expect(join()).toEqual(row(outcome).data);
 });

@@ -22,6 +22,13 @@ type States = Record<"old" | "mine" | "theirs", ReadonlyMap<string, string>>;
 /** A repeated part's fields by their rows. A field outside of all is a part with one row. */
 type Rows = ReadonlyMap<string, string[]>;
 
+interface Editor {
+  /** The data keys of attachments that the editor has added. */
+  attached?: readonly string[];
+  /** Whether a value is hidden from the editor, who can't take it over. */
+  isUnseen?(key: string): boolean;
+}
+
 export interface Joined {
   content: FormContent;
   /** The places of the fields and rows that the editor has changed, as `rowsIn` names them. */
@@ -33,16 +40,13 @@ export interface Joined {
 /**
  * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed
  * the same field or row, and where rows have moved beside changed ones: the editor has to decide, and is told where.
- * @param attached the data keys of attachments that the editor has added
- * @param isUnseen whether a value is hidden from the editor, who can't take it over
  */
 export function joinEdits(
   own: FormContent,
   before: FormContent,
   { content: present, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
-  attached: readonly string[] = [],
-  isUnseen: (key: string) => boolean = () => false,
+  { attached = [], isUnseen = () => false }: Editor = {},
 ): Joined {
   const endOf = detailEnds(template.keyMap);
   const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));

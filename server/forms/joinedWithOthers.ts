@@ -16,29 +16,30 @@ export interface Basis {
   isOutdated: boolean;
 }
 
-interface JoinOrder extends Basis {
-  formId: string;
-  /** The editor's content, as JSON. */
-  own: string;
+/** What an editor has sent. */
+export interface Edit {
+  own: FormContent;
+  /** What the editor has made the changes in. */
+  before: FormContent;
+  basis: Basis;
   /** The data keys of attachments that the editor has added. */
   attached: readonly string[];
 }
 
+interface JoinOrder extends Basis, Pick<Edit, "attached"> {
+  formId: string;
+  /** The editor's content, as JSON. */
+  own: string;
+}
+
 /** An editor's content with what others have changed since, and what has come from the document's origins. */
-export function joinedWithOthers(
-  access: FormAccess,
-  own: FormContent,
-  form: Form,
-  before: FormContent,
-  basis: Basis,
-  attached: readonly string[],
-): Joined {
+export function joinedWithOthers(access: FormAccess, form: Form, edit: Edit): Joined {
   const { store } = access;
+  const { own, before, basis, attached } = edit;
   const { formId, content: present } = form;
   if (!basis.isOutdated && hasSameFields(store, before, present)) return { content: own, ...alone };
   const json = JSON.stringify(own);
-  if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
-    return join(access, own, before, form, basis, attached);
+  if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE) return join(access, form, edit);
   const order: JoinOrder = { ...basis, formId, own: json, attached };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
 }
@@ -56,27 +57,20 @@ export function joinLong(access: FormAccess, { formId, own, attached, ...basis }
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
   const before = contentOf(store, form, basis) ?? form.content;
-  const { content, ...others } = join(access, sent, before, form, basis, attached);
+  const { content, ...others } = join(access, form, { own: sent, before, basis, attached });
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
 
 const alone: Omit<Joined, "content"> = { ownPlaces: [], replaced: [] };
 
-function join(
-  access: FormAccess,
-  own: FormContent,
-  before: FormContent,
-  form: Form,
-  { isOutdated }: Basis,
-  attached: readonly string[],
-): Joined {
+function join(access: FormAccess, form: Form, { own, before, basis, attached }: Edit): Joined {
   const template = access.store.templates.get(own.templateId);
-  if (isOutdated && !template) throw new Refusal(409);
-  if (isOutdated && template) {
-    const restriction = access.restrictionOf(form);
-    return joinEdits(own, before, form, template, attached, (key) => restriction.isOutOfSight(key));
-  }
-  return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
+  if (!basis.isOutdated)
+    return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
+  if (!template) throw new Refusal(409);
+  const restriction = access.restrictionOf(form);
+  const isUnseen = (key: string) => restriction.isOutOfSight(key);
+  return joinEdits(own, before, form, template, { attached, isUnseen });
 }
 
 /** What the editor got, if the server still has it. */

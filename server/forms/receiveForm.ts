@@ -15,7 +15,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { rowsIn } from "./joinEdits.ts";
-import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
+import { type Basis, contentOf, type Edit, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
 import { withResults } from "./refreshDerived.ts";
 import { SentRows } from "./SentRows.ts";
@@ -69,20 +69,25 @@ export function receiveChangedForm(
   return receiveEdit(writer, form, sent, { basis, device });
 }
 
-interface Edit {
+interface Attempt {
   basis: Basis;
   device?: string;
   repeats?: LastWrite;
 }
 
 /** Stores an editor's changes, beside those that the document has got meanwhile. */
-function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, { basis, device, repeats }: Edit): Form {
+function receiveEdit(
+  writer: FormWriter,
+  form: Form,
+  sent: SentForm,
+  { basis, device, repeats }: Attempt,
+): Form {
   const { access } = writer;
   const known = contentOf(access.store, form, basis);
   if (basis.isOutdated && !known) throw new Refusal(409);
   const before = known ?? form.content;
   const own = withPresentResults(access, changedContent(access, form, sent, before), sent);
-  const { content, isOwn } = joined(access, form, sent, own, before, basis);
+  const { content, isOwn } = joined(access, form, sent, { own, before, basis });
   const attached = movedWithRows(form, content, sent);
   const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
     isOrigin: repeats?.isOrigin === true,
@@ -98,17 +103,11 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, { basis, de
 }
 
 /** What the editor has made, with what others have, and which fields and rows are the editor's. */
-function joined(
-  access: FormAccess,
-  form: Form,
-  sent: SentForm,
-  own: FormContent,
-  before: FormContent,
-  basis: Basis,
-) {
+function joined(access: FormAccess, form: Form, sent: SentForm, edit: Omit<Edit, "attached">) {
   const { store, caller } = access;
+  const { own, before, basis } = edit;
   const attached = keysOfAdded(form, sent, before.lastChange, caller.userId);
-  const { content, ownPlaces, replaced } = joinedWithOthers(access, own, form, before, basis, attached);
+  const { content, ownPlaces, replaced } = joinedWithOthers(access, form, { ...edit, attached });
   if (replaced.length) notify(store, caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
   const template = store.templates.get(own.templateId);
   const [places, placeOf] = [new Set(ownPlaces), rowsIn(template ?? {})];
