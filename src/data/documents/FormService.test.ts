@@ -73,15 +73,18 @@ test("a document comes with its files and a lock, and goes back with what was ch
   expect(Forms.records).toEqual([]);
 });
 
-test("a tag that an edit clears leaves the list, too", async () => {
+test("after an edit, the list shows which tags it has cleared, and what came about while it lasted", async () => {
   const [listed] = editable();
   const { tagId } = (await server.client.get("tag/")).json.find((tag: Tag) => tag.clearOnEdit);
   await FormService.tag(listed, tagId, true);
   const form = await take([listed]);
   expect(form.tags).toContain(tagId);
+  const topics = [{ topicId: listed.formId, topicType: "form" }];
+  const { channel } = (await server.client.post("chat/channels/topic", { topics })).json;
   form.setValue("summary", "Looked at again.");
   await FormService.upload([form]);
   expect([listed.tags.includes(tagId), tagId in listed.tagInfo]).toEqual([false, false]);
+  expect(listed.chatChannels).toContain(channel.channelId);
 });
 
 test("what can't be taken is named and left out", async () => {

@@ -96,9 +96,14 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   }
 }
 
-/** Keeps the list of the server's documents true without another request. An edit can clear tags and change results there. */
-function showAsSent(form: Form, { title, lockedBy, tags, tagInfo, thumbnail }: FormIO): void {
+/**
+ * Keeps the list of the server's documents true without another request. What the server works out or has been told
+ * meanwhile is in its answer: this device's copy is as old as the edit.
+ */
+function showAsSent(form: Form, answer: FormIO): void {
   const { id, ...content } = form.toStored();
+  const { title, lockedBy, tags, tagInfo, thumbnail, location, partners, sync } = answer;
+  const { chatChannels, formGroupIds, hasTaskEvents, attachments } = answer;
   for (const listed of listedAs(form.formId))
     listed.load({
       ...content,
@@ -107,5 +112,12 @@ function showAsSent(form: Form, { title, lockedBy, tags, tagInfo, thumbnail }: F
       tags,
       tagInfo,
       thumbnail: thumbnail ?? null,
+      location,
+      partners,
+      sync: sync ?? null,
+      chatChannels,
+      formGroupIds,
+      hasTaskEvents,
+      attachments,
     });
 }
