@@ -28,11 +28,10 @@ export function mustAllowChat(store: Store, caller: Caller, topic: TopicReferenc
     throw new Refusal(403, "The chat is switched off for documents of this template.");
 }
 
-/** Who has worked on a document. */
+/** Who has worked on a document, and who has it for editing now. */
 export function contributorsOf(store: Store, { topicId }: TopicReference): UserIdentity[] {
-  const versions = store.formVersions.each("form", topicId);
-  const users = [...new Set(Array.from(versions, ({ userId }) => userId))].flatMap(
-    (id) => store.users.get(id) ?? [],
-  );
+  const editors = Array.from(store.formVersions.each("form", topicId), ({ userId }) => userId);
+  const { lockedBy } = store.forms.get(topicId) ?? {};
+  const users = [...new Set([...editors, lockedBy])].flatMap((id) => store.users.get(id ?? "") ?? []);
   return users.map(({ tenantId, userId }) => ({ tenantId, userId }));
 }

@@ -120,12 +120,12 @@ test("who may see a document reads its channel, and writes after joining", async
   );
 });
 
-test("a partner leaves the talk about a document when it is no longer shared", async () => {
-  const { formId } = (await ingrid.get("form/?search=FO-10231")).json.forms[0];
+test("a partner who has the document for editing takes part in the talk about it, until it is no longer shared", async () => {
+  const [, { formId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
   await ingrid.put(`form/${formId}/sync/${lan.tenantId}`);
+  await lan.get(`form/${formId}?applyLock=true`);
   const topics = [{ topicId: formId, topicType: "form" }];
   const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
-  await lan.post(`${path}/members`, identity(lan));
   const statuses = async () => [
     (await lan.get(`${path}/messages`)).status,
     (await lan.post(`${path}/messages`, { body: "A question" })).status,
