@@ -46,7 +46,7 @@ export class SetPasswordController extends ViewController {
   /** On a shared device, whoever has just got a password would go on in the name of the colleague before. */
   async #signOutOthers(): Promise<void> {
     if (!Account.isLoggedIn() || Account.getUser()?.userId === startParameter("userId")) return;
-    await this.attempt(() => Account.logout());
+    await Account.logout().catch(() => Account.setLoggedout({ hasLeft: true }));
   }
 
   get #body() {
