@@ -12,8 +12,13 @@ import type { MergeRelation, Template } from "./Template.ts";
 const ofOrigin = ["sourceKey", "operationKey", "primaryKeys", "pluckKey", "filterKey", "defaultDataSetKey"];
 const ofTarget = ["targetKey"];
 const ofTemplate = [
-  ...["sortDatesKey", "dateKey", "saveFromKeys"],
-  ...["syncMatchKeys", "writeNameKey", "divsKey", "unlockKey"],
+  "sortDatesKey",
+  "dateKey",
+  "saveFromKeys",
+  "syncMatchKeys",
+  "writeNameKey",
+  "divsKey",
+  "unlockKey",
 ];
 /** These hold keys in braces. */
 const textsOfTemplate = ["titleTpl", "stringTemplates"];

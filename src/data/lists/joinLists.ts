@@ -1,5 +1,6 @@
 import type { StoredItem } from "../../base/templates/StoredItem";
 import { applyChange } from "../../base/values/applyChange";
+import { addToGroup } from "../../base/values/groupBy";
 import { isObject } from "../../base/values/isObject";
 
 /** What the server stores of a list. */
@@ -162,11 +163,7 @@ function placesOf(items: readonly StoredItem[]): Places | undefined {
 
 function idsByParent(places: Places): Map<string, string[]> {
   const ids = new Map<string, string[]>();
-  for (const [id, { parentId }] of places) {
-    const siblings = ids.get(parentId);
-    if (siblings) siblings.push(id);
-    else ids.set(parentId, [id]);
-  }
+  for (const [id, { parentId }] of places) addToGroup(ids, parentId, id);
   return ids;
 }
 
