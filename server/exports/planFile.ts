@@ -1,5 +1,5 @@
 import { Turns } from "../../src/base/transfer/Turns.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { accepted, type Refused } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 
@@ -19,11 +19,6 @@ export interface PackedFile {
   content: Uint8Array;
 }
 
-export interface FailedPlan {
-  status: number;
-  reason: string;
-}
-
 /** One after another, so that they need one thread only: each that starts takes seconds of processor time. */
 const turns = new Turns(1);
 
@@ -33,9 +28,6 @@ export async function planFile(
   { kind, order, caller: { session, user, tenant, roleIds }, folder }: FileOrder,
 ): Promise<PackedFile> {
   const input: FileOrder = { kind, order, caller: { session, user, tenant, roleIds }, folder };
-  const plan = await turns.take(() =>
-    runAside<PackedFile | FailedPlan>(new URL("./readPlan.ts", import.meta.url), input),
-  );
-  if ("reason" in plan) throw new Refusal(plan.status, plan.reason);
-  return plan;
+  const module = new URL("./readPlan.ts", import.meta.url);
+  return accepted(await turns.take(() => runAside<PackedFile | Refused>(module, input)));
 }

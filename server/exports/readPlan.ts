@@ -1,29 +1,25 @@
 import { serialize } from "node:v8";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { orRefused, type Refused } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore } from "../store/openStore.ts";
 import { exportKinds } from "./exportKinds.ts";
-import type { FailedPlan, FileOrder, PackedFile } from "./planFile.ts";
+import type { FileOrder, PackedFile } from "./planFile.ts";
 
 /** Runs in a reader's thread. Numbers are written as on the screen of who has ordered the file. */
-export function answer(
-  database: Database,
-  { kind, order, caller, folder }: FileOrder,
-): PackedFile | FailedPlan {
+export function answer(database: Database, { kind, order, caller, folder }: FileOrder): PackedFile | Refused {
   const { session, user, tenant, roleIds } = caller;
   const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
   const usual = { ...separators };
   Object.assign(separators, numberMarksOf(user));
   try {
-    const { name, type, content } = exportKinds[kind].plan(order, access, folder);
-    return { name, type, content: Uint8Array.from(serialize(content)) };
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    return { status: error.statusCode, reason: error.message };
+    return orRefused(() => {
+      const { name, type, content } = exportKinds[kind].plan(order, access, folder);
+      return { name, type, content: Uint8Array.from(serialize(content)) };
+    });
   } finally {
     Object.assign(separators, usual);
   }

@@ -1,7 +1,6 @@
-import { Refusal } from "../http/Refusal.ts";
+import { orRefused } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import type { Database } from "../store/Database.ts";
-import type { Refused } from "../store/findAside.ts";
 import { readStore } from "../store/openStore.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { changesFromOrigins } from "./followOrigins.ts";
@@ -24,14 +23,9 @@ export interface WorkOrder {
 }
 
 /** Runs in a reader's thread. */
-export function answer(database: Database, { name, input, caller }: WorkOrder): unknown | Refused {
+export function answer(database: Database, { name, input, caller }: WorkOrder): unknown {
   const { session, user, tenant, roleIds } = caller;
   const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
   const work: (access: FormAccess, input: never) => unknown = works[name];
-  try {
-    return work(access, input as never);
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    return { status: error.statusCode, reason: error.message };
-  }
+  return orRefused(() => work(access, input as never));
 }

@@ -7,3 +7,26 @@ export class Refusal extends Error {
     super(text);
   }
 }
+
+/** A refusal on its way from a thread, where errors lose their class. */
+export interface Refused {
+  status: number;
+  reason: string;
+}
+
+/** In a thread: what the work returns, or how it was refused. */
+export function orRefused<Answer>(work: () => Answer): Answer | Refused {
+  try {
+    return work();
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { status: error.statusCode, reason: error.message };
+  }
+}
+
+/** On the server: what the thread has answered. Ends the request if that is a refusal. */
+export function accepted<Answer>(answer: Answer | Refused): Answer {
+  if (answer && typeof answer === "object" && "reason" in answer)
+    throw new Refusal(answer.status, answer.reason);
+  return answer as Answer;
+}

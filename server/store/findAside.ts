@@ -1,17 +1,11 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { Turns } from "../../src/base/transfer/Turns.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { accepted, Refusal, type Refused } from "../http/Refusal.ts";
 import type { Store } from "./openStore.ts";
 
 /** What threads have found for a piece of work, by what they were asked. */
 type Findings = Map<string, unknown>;
-
-/** An answer that ends the request. */
-export interface Refused {
-  status: number;
-  reason: string;
-}
 
 /** Who asks so often has asked about what changes all the time. */
 const MOST_ASKED = 10;
@@ -41,9 +35,7 @@ export function findAside<Answer>({ runAside }: Store, module: URL, input: objec
       const find = () => turns.take(() => runAside(module, input));
       findings.set(question, await turnsOf(tenantId).take(find));
     });
-  const found = findings.get(question) as Answer | Refused;
-  if (found && typeof found === "object" && "reason" in found) throw new Refusal(found.status, found.reason);
-  return found as Answer;
+  return accepted(findings.get(question) as Answer | Refused);
 }
 
 /** A transaction that can ask threads. */
