@@ -6,7 +6,7 @@ import type { Form } from "../forms/Form.ts";
 import { FormMemory } from "../forms/FormMemory.ts";
 import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import { filteredRowsOf } from "../forms/readFiltered.ts";
-import { Caller } from "../session/Caller.ts";
+import { Caller, type SentCaller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore, type Store } from "../store/openStore.ts";
@@ -19,7 +19,7 @@ import { type Field, Projection } from "./Projection.ts";
 export interface RowsOrder {
   view: StoredDataView;
   fields: Field[];
-  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+  caller: SentCaller;
   /** The documents that the rows are made of. */
   where: readonly Pick<Sql, "text" | "values">[];
   isNested: boolean;
@@ -92,8 +92,7 @@ function nameOf({ view, caller, fields, filters, sorting }: RowsOrder, store: St
 }
 
 function rowMaker({ view, caller }: RowsOrder, store: Store): (form: Form) => Item {
-  const { session, user, tenant, roleIds } = caller;
-  const reader = new Caller(session, user, tenant, roleIds);
+  const reader = Caller.from(caller);
   const projection = new Projection(store, view);
   return (form) => {
     const { templateId, tags: tagIds } = form.content;

@@ -20,11 +20,10 @@ export function rowsOrder(
 ): RowsOrder {
   const { filters = [], sorting = [], page = 1, pageSize, start } = view.isTql ? query : {};
   const projection = new Projection(store, view);
-  const { session, user, tenant, roleIds } = caller;
   return {
     view,
     fields: projection.fields,
-    caller: { session, user, tenant, roleIds },
+    caller,
     where: projection.select(new FormAccess(store, caller), query.formIds).where,
     isNested: query.format === "nested",
     filters,

@@ -1,13 +1,13 @@
 import { Turns } from "../../src/base/transfer/Turns.ts";
 import { accepted, type Refused } from "../http/Refusal.ts";
-import type { Caller } from "../session/Caller.ts";
+import type { SentCaller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 
 /** What a thread needs to find out what a file is to hold: plain data, which reaches it as a copy. */
 export interface FileOrder {
   kind: string;
   order: unknown;
-  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+  caller: SentCaller;
   /** Where the files are. */
   folder: string;
 }
@@ -23,11 +23,7 @@ export interface PackedFile {
 const turns = new Turns(1);
 
 /** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
-export async function planFile(
-  { runAside }: Store,
-  { kind, order, caller: { session, user, tenant, roleIds }, folder }: FileOrder,
-): Promise<PackedFile> {
-  const input: FileOrder = { kind, order, caller: { session, user, tenant, roleIds }, folder };
+export async function planFile({ runAside }: Store, order: FileOrder): Promise<PackedFile> {
   const module = new URL("./readPlan.ts", import.meta.url);
-  return accepted(await turns.take(() => runAside<PackedFile | Refused>(module, input)));
+  return accepted(await turns.take(() => runAside<PackedFile | Refused>(module, order)));
 }

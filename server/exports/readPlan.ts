@@ -11,10 +11,9 @@ import type { FileOrder, PackedFile } from "./planFile.ts";
 
 /** Runs in a reader's thread. Numbers are written as on the screen of who has ordered the file. */
 export function answer(database: Database, { kind, order, caller, folder }: FileOrder): PackedFile | Refused {
-  const { session, user, tenant, roleIds } = caller;
-  const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
+  const access = new FormAccess(readStore(database), Caller.from(caller));
   const usual = { ...separators };
-  Object.assign(separators, numberMarksOf(user));
+  Object.assign(separators, numberMarksOf(caller.user));
   try {
     return orRefused(() => {
       const { name, type, content } = exportKinds[kind].plan(order, access, folder);

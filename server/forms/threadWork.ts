@@ -1,5 +1,5 @@
 import { orRefused } from "../http/Refusal.ts";
-import { Caller } from "../session/Caller.ts";
+import { Caller, type SentCaller } from "../session/Caller.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore } from "../store/openStore.ts";
 import { FormAccess } from "./FormAccess.ts";
@@ -17,15 +17,14 @@ export type ThreadWork = typeof works;
 export interface WorkOrder {
   name: keyof ThreadWork;
   input: unknown;
-  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+  caller: SentCaller;
   /** The versions of the documents that are read, and of the company's templates. */
   states: (string | undefined)[];
 }
 
 /** Runs in a reader's thread. */
 export function answer(database: Database, { name, input, caller }: WorkOrder): unknown {
-  const { session, user, tenant, roleIds } = caller;
-  const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
+  const access = new FormAccess(readStore(database), Caller.from(caller));
   const work: (access: FormAccess, input: never) => unknown = works[name];
   return orRefused(() => work(access, input as never));
 }

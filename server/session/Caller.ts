@@ -2,6 +2,9 @@ import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, Tenant, User } from "../store/records.ts";
 
+/** What reaches a thread of a caller that is sent to it. */
+export type SentCaller = Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+
 /** Who sends a request, and for which tenant. */
 export class Caller {
   constructor(
@@ -17,6 +20,11 @@ export class Caller {
     const none = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
     const originIds = user.userRoleIds.flatMap((roleId) => roles.get(roleId)?.syncInjectOriginId ?? []);
     return new Caller(session ?? none, user, tenant, [...user.userRoleIds, ...originIds]);
+  }
+
+  /** In whose name a thread works. */
+  static from({ session, user, tenant, roleIds }: SentCaller): Caller {
+    return new Caller(session, user, tenant, roleIds);
   }
 
   get userId(): string {

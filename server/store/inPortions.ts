@@ -32,6 +32,19 @@ export async function* inPortions<T, R>(
     });
 }
 
+/** The same for work that makes nothing. */
+export async function doInPortions<T>(
+  store: Store,
+  items: Iterable<T>,
+  work: (item: T) => void,
+): Promise<void> {
+  const portions = inPortions(store, items, (item) => {
+    work(item);
+    return [];
+  });
+  while (!(await portions.next()).done);
+}
+
 /** Does the first of many things at once, and the others in portions, once the present transaction is on the disk. */
 export function beginWith<T>(
   store: Store,
@@ -45,17 +58,4 @@ export function beginWith<T>(
     work(value);
   }
   store.afterCommit(() => doInPortions(store, items, work));
-}
-
-/** The same for work that makes nothing. */
-export async function doInPortions<T>(
-  store: Store,
-  items: Iterable<T>,
-  work: (item: T) => void,
-): Promise<void> {
-  const portions = inPortions(store, items, (item) => {
-    work(item);
-    return [];
-  });
-  while (!(await portions.next()).done);
 }
