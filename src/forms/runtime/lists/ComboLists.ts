@@ -97,21 +97,12 @@ export class ComboLists {
 
   /** Where one of the document's own rows is chosen by a value, its new name is shown there, too. */
   followNames(changed: readonly string[]): void {
-    const { document, fields, repeaters, template, isReadOnly } = this.form;
+    const { template, isReadOnly } = this.form;
     this.#choosersByName ??= groupBy(choosersIn(template), ({ text }) => text);
     if (isReadOnly || !this.#choosersByName.size) return;
     for (const key of new Set(changed))
-      for (const { field, value } of this.#choosersByName.get(removeKeyIndices(key)) ?? []) {
-        const [name, id] = [document.getValue(key), document.getValue(transferKey(key, value))];
-        const isOnlyOne = document.getRecords(value).filter(({ v }) => v === id).length === 1;
-        if (isBlank(name) || isBlank(id) || !isOnlyOne) continue;
-        for (const { k } of document.getRecords(field).filter(({ v }) => v === id)) {
-          this.form.values.setValue(`${k}-display`, name, true);
-          const combo = fields.getField(k);
-          combo?.silently(() => combo.set({ value: readItem(this.form, combo, k, id) }));
-          repeaters.show(k, id);
-        }
-      }
+      for (const chooser of this.#choosersByName.get(removeKeyIndices(key)) ?? [])
+        this.#followName(key, chooser);
   }
 
   /** Brings a list up to date before the user chooses from it. */
@@ -160,6 +151,20 @@ export class ComboLists {
   customFieldsOf(combo: ComboBox): string[] {
     const list = this.form.template.getListByComponentItemId(itemIdOf(combo));
     return (list?.customFields ?? []).map(({ name }) => name);
+  }
+
+  /** @param key where the new name stands */
+  #followName(key: string, { field, value }: Chooser): void {
+    const { document, fields, repeaters, values } = this.form;
+    const [name, id] = [document.getValue(key), document.getValue(transferKey(key, value))];
+    const isOnlyOne = document.getRecords(value).filter(({ v }) => v === id).length === 1;
+    if (isBlank(name) || isBlank(id) || !isOnlyOne) return;
+    for (const { k } of document.getRecords(field).filter(({ v }) => v === id)) {
+      values.setValue(`${k}-display`, name, true);
+      const combo = fields.getField(k);
+      combo?.silently(() => combo.set({ value: readItem(this.form, combo, k, id) }));
+      repeaters.show(k, id);
+    }
   }
 
   #referenceOf(combo: Component): ListBinding | undefined {
