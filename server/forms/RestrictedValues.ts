@@ -1,3 +1,4 @@
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import {
   HIDDEN,
   OPEN,
@@ -10,11 +11,12 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
-import type { Attachment, FormContent, LocationMarker } from "./Form.ts";
+import type { Attachment, FormContent } from "./Form.ts";
 import { fieldOf } from "./fieldOf.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
+import { mix, nothing } from "./mix.ts";
 import { keysRead, PageFields } from "./PageFields.ts";
-import { isInRow, marksIn, type SentRows } from "./SentRows.ts";
+import { marksIn, type SentRows } from "./SentRows.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
@@ -166,28 +168,6 @@ export function isHiddenBy(restriction: AccessRestriction, component: PageCompon
 function nameOf({ key, itemId }: PageComponent, path: string): string | undefined {
   if (key) return path + key;
   return itemId?.startsWith("_") ? itemId : undefined;
-}
-
-type Values = Pick<FormContent, "data" | "files" | "locationMarkers">;
-
-export const nothing: Values = { data: [], files: [] };
-
-/** The content, with the values, files and places of the other one under the keys that are taken. */
-export function mix(content: FormContent, other: Values, isTaken: (key: string) => boolean): FormContent {
-  const isPlaceTaken = (marker: LocationMarker) => fieldsOfMarkers([marker]).some(isTaken);
-  return {
-    ...content,
-    data: [...content.data.filter(({ k }) => !isTaken(k)), ...other.data.filter(({ k }) => isTaken(k))],
-    files: [
-      ...content.files.filter(({ key }) => !isTaken(key)),
-      ...other.files.filter(({ key }) => isTaken(key)),
-    ],
-    // Devices look at the last one to tell whether it is time for another: it stays the last.
-    locationMarkers: [
-      ...markersOf(other).filter(isPlaceTaken),
-      ...markersOf(content).filter((marker) => !isPlaceTaken(marker)),
-    ],
-  };
 }
 
 /** By data key. Keys inside repeated parts stand here without a row, so no stored value has them. */

@@ -1,5 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { isInRow, partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { marksFor, readMarks } from "../../src/base/entries/rowMarks.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FormContent } from "./Form.ts";
@@ -33,11 +33,6 @@ function rowsIn(keys: readonly string[]): ReadonlySet<string> {
   const rows = new Set<string>();
   for (const key of keys) for (const row of rowsAround(key)) rows.add(row);
   return rows;
-}
-
-/** Whether a value lies in a row, which can have moved on a device. */
-export function isInRow(key: string): boolean {
-  return rowsAround(key).length > 0;
 }
 
 /** Finds the values that a device didn't get in the rows that it has sent. All others in rows are the device's. */

@@ -1,3 +1,4 @@
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
@@ -5,8 +6,7 @@ import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
-import { mix } from "./RestrictedValues.ts";
-import { isInRow } from "./SentRows.ts";
+import { mix } from "./mix.ts";
 
 /**
  * Puts a new document in the place of others. What is hidden in them is neither lost nor brought to light: it goes on

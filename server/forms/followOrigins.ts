@@ -22,7 +22,8 @@ import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
 import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
-import { mix, nothing, RestrictedValues } from "./RestrictedValues.ts";
+import { mix, nothing } from "./mix.ts";
+import { RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 

@@ -9,7 +9,7 @@ import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import { markersOf } from "./locationOf.ts";
 import { partsIn } from "./mergeForms.ts";
-import { mix } from "./RestrictedValues.ts";
+import { mix } from "./mix.ts";
 import { chartSettings, derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { cellText, textsOf } from "./takeChanges.ts";
 

@@ -6,7 +6,7 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { FileRef, FormContent } from "./Form.ts";
-import { mix } from "./RestrictedValues.ts";
+import { mix } from "./mix.ts";
 
 type Values = Pick<FormContent, "data" | "files">;
 

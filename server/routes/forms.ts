@@ -1,3 +1,4 @@
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import type { Form } from "../forms/Form.ts";
@@ -8,7 +9,6 @@ import { historyOf } from "../forms/historyOf.ts";
 import { readableValues } from "../forms/readableValues.ts";
 import { receiveChangedForm, receiveNewForm } from "../forms/receiveForm.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
-import { isInRow } from "../forms/SentRows.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
 import { tagsOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";

@@ -36,6 +36,10 @@ export function rowsAround(key: string): string[] {
   return rows;
 }
 
+export function isInRow(key: string): boolean {
+  return rowsAround(key).length > 0;
+}
+
 /** The repeated part of a row's path: "rooms.walls" of "rooms.3.walls.0." */
 export function partOf(row: string): string {
   return removeKeyIndices(row).slice(0, -1);
