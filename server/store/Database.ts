@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
+import { setImmediate } from "node:timers/promises";
 import Sqlite from "libsql";
 import { CommitLog } from "./CommitLog.ts";
 import { Readers } from "./Readers.ts";
@@ -58,7 +59,10 @@ export class Database {
       throw error;
     });
     const goOn = async () => {
-      for (const rest of transaction.rest) await attempt(() => this.transaction(rest));
+      for (const rest of transaction.rest) {
+        await setImmediate(); // or it would follow before anybody else is heard
+        await attempt(() => this.transaction(rest));
+      }
     };
     const isStored = confirms || transaction.hasWritten ? transaction.stored : undefined;
     await Promise.all([isStored, goOn()]);
