@@ -33,9 +33,9 @@ export function timeOfNews({ notifications }: Store, userId: string, now?: numbe
   return laterThan(notifications.lastOrder("user", userId), now);
 }
 
-/** Notifies those of a company's users who may see a document that it was shared with them. */
+/** Notifies those of a company's users who may see a document that it was shared with them, or has come back. */
 export function tellOfSharing(store: Store, sender: Caller, tenantId: string, form: Form): void {
-  const news = `Shared by ${sender.user.name}, ${sender.tenant.name}`;
+  const news = `${form.tenantId === tenantId ? "Returned" : "Shared"} by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   const users = store.users.where((each) => each.tenantId === tenantId && !each.del);

@@ -45,7 +45,7 @@ test("a document that is handed over twice, and back twice, arrives once", async
   expect(await toldTo(partner)).toEqual(["Handed on<br>Shared by Ingrid Solberg, Fjellheim Outdoor"]);
   const handBack = async () => (await partner.put(`form/${formId}/sync/`)).json;
   expect([await handBack(), await handBack()]).toMatchObject([{ editable: false }, { editable: false }]);
-  expect(await toldTo(admin)).toEqual(["Handed on<br>Shared by Lan Pham, Lotus Garment Works"]);
+  expect(await toldTo(admin)).toEqual(["Handed on<br>Returned by Lan Pham, Lotus Garment Works"]);
 });
 
 test("a document that is taken back from a partner is free, also when the partner was editing it", async () => {
