@@ -114,7 +114,7 @@ test("whoever submits a partner's document is told how to return it", async () =
   upload.mockResolvedValue([new FormIO({ formId: "f1", templateId: "t", permissible: true, sync })]);
   await inTime(forms.closeForm([{ type: "upload", form }]));
   expect(ghost).toHaveBeenCalledExactlyOnceWith(
-    'Document submitted.<br>To return it, choose "Send to Mill &amp; Co" in its menu.',
+    "Document submitted.<br>To return it, choose &quot;Send to Mill &amp; Co&quot; in its menu.",
   );
 });
 

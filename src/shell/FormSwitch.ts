@@ -8,14 +8,13 @@ import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
 import { hasConflicts } from "../data/documents/hasConflicts";
 import type { MergeResult } from "../data/documents/mergeForms";
-import type { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import type { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
-import { sharingOf } from "../portal/lists/documentFacts";
+import { howToReturn } from "../portal/lists/documentFacts";
 import { UI } from "../ui/UI";
 import type { ViewportController } from "./ViewportController";
 
@@ -148,7 +147,7 @@ export class FormSwitch {
   async #upload(form: Form): Promise<AbstractForm | undefined> {
     try {
       const [sent] = await withProgress(this.viewport, (report) => FormService.upload([form], report));
-      UI.ghostMsg(submittedNotice(sent));
+      UI.ghostMsg(html`${["Document submitted.", ...howToReturn([sent])]}`);
       return sent;
     } catch (error) {
       // The document isn't open any more: the next start has no reason to open it.
@@ -166,12 +165,6 @@ export class FormSwitch {
       return false;
     }
   }
-}
-
-/** Whoever has a partner's document sends it back in a step of its own. */
-function submittedNotice(sent: FormIO): string {
-  if (sharingOf(sent) !== "back") return "Document submitted.";
-  return html`Document submitted.<br>To return it, choose "Send to ${sent.sync?.name}" in its menu.`;
 }
 
 function findTemplate({ templateId }: Form): Template | undefined {

@@ -45,3 +45,10 @@ export function sharingOf({
   if (!template || !permissible || lockedBy || (sync && !sync.canSendToPartner)) return undefined;
   return template.syncFrom && sync ? "back" : "partner";
 }
+
+/** Whoever has submitted partners' documents sends them back in a step of its own: a line for each partner. */
+export function howToReturn(sent: readonly FormIO[]): string[] {
+  const partners = sent.filter((form) => sharingOf(form) === "back").map(({ sync }) => sync?.name);
+  const [them, menu] = partners.length > 1 ? ["them", "their menus"] : ["it", "its menu"];
+  return [...new Set(partners)].map((name) => `To return ${them}, choose "Send to ${name}" in ${menu}.`);
+}

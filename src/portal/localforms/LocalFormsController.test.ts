@@ -2,7 +2,9 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { marksFor } from "../../base/entries/rowMarks";
 import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
 import { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
+import { FormIO } from "../../data/remoteForms/FormIO";
 import { Templates } from "../../data/templates/Templates";
 import { connectToServer } from "../../data/testing/connectToServer";
 import { ViewController } from "../../ui/screens";
@@ -67,6 +69,17 @@ test("who submits is told where a document waits without a line, and when it has
   await server.client.delete("test/answers");
   await tab.submit(Forms.records);
   expect(ghost).toHaveBeenLastCalledWith("1 document submitted.<br>Cannot upload invalid documents.");
+});
+
+test("whoever submits partners' documents is told how to return them", async () => {
+  Templates.findBy("templateId", "t")?.set({ syncFrom: { codeName: "", shortName: "" } });
+  const sync = { clientId: "p", name: "Mill & Co", locked: false, canSendToPartner: true };
+  const sent = ["f1", "f2"].map((formId) => new FormIO({ formId, templateId: "t", permissible: true, sync }));
+  vi.spyOn(FormService, "upload").mockResolvedValueOnce(sent);
+  await new LocalFormsController(undefined, new Portal(undefined)).submit([new Form({ valid: true })]);
+  expect(ghost).toHaveBeenLastCalledWith(
+    "2 documents submitted.<br>To return them, choose &quot;Send to Mill &amp; Co&quot; in their menus.",
+  );
 });
 
 test("default data are a copy of what was entered, without what is calculated", () => {

@@ -23,6 +23,7 @@ import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { DocumentList } from "../lists/DocumentList";
+import { howToReturn } from "../lists/documentFacts";
 import { LocalThumbnail } from "./LocalThumbnail";
 
 const NOT_FOUND = 404;
@@ -122,8 +123,9 @@ async function uploadForms(host: AnyController, forms: readonly Form[]): Promise
   if (notices.length) UI.ghostMsg(html`${notices}`);
   if (!valid.length) return;
   if (valid.some(isOutdatedBy)) host.setInherited("refreshRemoteForms", true);
-  await withProgress(host, (progress) => FormService.upload(valid, progress));
-  UI.ghostMsg(html`${[`${counted(valid.length, "document")} submitted.`, ...notices]}`); // it replaces the first
+  const sent = await withProgress(host, (progress) => FormService.upload(valid, progress));
+  const outcome = [`${counted(sent.length, "document")} submitted.`, ...howToReturn(sent), ...notices];
+  UI.ghostMsg(html`${outcome}`); // it replaces the first
 }
 
 /** The copy of a server's document stays as long as the lock does. */
