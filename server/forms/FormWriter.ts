@@ -72,7 +72,7 @@ export class FormWriter {
     form.arrivals = arrivalsOf(form);
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
-    return this.#store(form, undefined, caller.userId, form.content.lastChange);
+    return this.#store(form, { timestamp: form.content.lastChange });
   }
 
   /**
@@ -106,20 +106,23 @@ export class FormWriter {
       content: { ...content, tags: kept, lastChange },
       ...beside,
     };
-    return this.#store({ ...changed, arrivals: arrivalsOf(changed) }, form, caller.userId, lastChange);
+    return this.#store(
+      { ...changed, arrivals: arrivalsOf(changed) },
+      { before: form, timestamp: lastChange },
+    );
   }
 
   /** What comes from other documents is no edit: whoever has this one open can still send it. */
   follow(form: Form, content: FormContent, editorId: string): Form {
     this.#tellWatchers({ ...form, content }, "Changed");
-    return this.#store({ ...form, content }, form, editorId);
+    return this.#store({ ...form, content }, { before: form, userId: editorId });
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
     if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
     const content = copyWith(form.content, { tags });
-    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form);
+    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, { before: form });
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
@@ -172,9 +175,7 @@ export class FormWriter {
 
   #store(
     form: Form,
-    before?: Form,
-    userId = this.access.caller.userId,
-    timestamp = this.#now(this.access.store.formVersions.lastOrder("form", form.formId)),
+    { before, userId, timestamp }: { before?: Form; userId?: string; timestamp?: string },
   ): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
@@ -182,8 +183,8 @@ export class FormWriter {
       versionId: newId(),
       formId,
       tenantId,
-      userId,
-      timestamp,
+      userId: userId ?? caller.userId,
+      timestamp: timestamp ?? this.#now(store.formVersions.lastOrder("form", formId)),
       content,
     });
     joinTask(store, caller.tenantId, form);
@@ -252,7 +253,7 @@ function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, fo
   const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
   if (!tenant?.features.watchlist) return false;
   const access = new FormAccess(store, Caller.of(store, user, tenant));
-  const tags = tagsOn(store, form, tenantId);
+  if (!access.may("view", form)) return false;
   const content = access.restrictionOf(form).readable(form.content);
-  return access.may("view", form) && meetsConditions(content, restrictor, tags);
+  return meetsConditions(content, restrictor, tagsOn(store, form, tenantId));
 }

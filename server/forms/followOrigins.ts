@@ -63,13 +63,12 @@ function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number)
     const follower = store.forms.get(followerId);
     if (follower && takeOver(writer, follower) !== follower) changes.push(...noteChange(writer, followerId));
   };
-  let long: string | undefined;
-  for (let count = 0; count < mostAtOnce && !long; count++) {
-    const { value, done } = waiting.next(true);
-    if (done) return;
-    if (isLong(store, value)) long = value;
-    else update(value);
+  let next = waiting.next();
+  for (let count = 0; count < mostAtOnce && !next.done && !isLong(store, next.value); count++) {
+    update(next.value);
+    next = waiting.next(true);
   }
+  if (next.done) return;
   const updateAside = async (followerId: string) => {
     try {
       await transactAnew(store, () => update(followerId));
@@ -80,12 +79,10 @@ function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number)
     }
   };
   store.afterCommit(async () => {
-    let hasFollowed = long === undefined || (await updateAside(long));
-    for (;;) {
+    while (!next.done) {
+      const hasFollowed = await updateAside(next.value);
       await setImmediate(); // others have their turn
-      const { value, done } = await store.transaction(() => waiting.next(hasFollowed));
-      if (done) return;
-      hasFollowed = await updateAside(value);
+      next = await store.transaction(() => waiting.next(hasFollowed));
     }
   });
 }
