@@ -27,12 +27,17 @@ export function describeAttachment(attachment: Attachment, form: Form, access: F
   };
 }
 
-/** A document's own attachments, without those that another company keeps to itself, and those of hidden fields. */
+/**
+ * A document's own attachments, without those that another company keeps to itself, and those of hidden fields. Only the
+ * company whose template it is can choose: what its partners attach is for that company, too.
+ */
 export function visibleIn(form: Form, access: FormAccess): Attachment[] {
   const hidden = access.restrictionOf(form);
+  const own = access.caller.tenantId;
+  const isDesigner = access.store.templates.get(form.content.templateId)?.tenantId === own;
   return form.attachments.filter(
     (attachment) =>
-      (attachment.tenantId === access.caller.tenantId || attachment.passToPartners) &&
+      (isDesigner || attachment.tenantId === own || attachment.passToPartners) &&
       !hidden.coversAttachment(attachment),
   );
 }

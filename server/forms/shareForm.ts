@@ -57,7 +57,10 @@ function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Fo
   if (
     keys.some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
     attachments.some(
-      (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
+      (each) =>
+        (each.passToPartners || template?.tenantId === partnerId) &&
+        hidden.coversAttachment(each) &&
+        !hiddenThere.coversAttachment(each),
     )
   )
     throw new Refusal(403, "Parts of this document are hidden from you.");

@@ -97,6 +97,18 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
   expect((await partner.get(`file/${fileId}/`)).status).toBe(404);
 });
 
+test("what a partner attaches is for the company whose template it is, which keeps its own until it shares them", async () => {
+  const { admin, partner } = examples;
+  const { formId } = (await admin.post("form/", { templateId, title: "At the factory" })).json;
+  await attach(admin, `form/${formId}/attach/`, "costs.svg");
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  await admin.put(`form/${formId}/sync/${clientId}`);
+  await attach(partner, `form/${formId}/attach/`, "report.svg");
+  const seenBy = async (client: TestClient) =>
+    (await client.get(`form/${formId}`)).json.attachments.map(({ name }: { name: string }) => name);
+  expect([await seenBy(admin), await seenBy(partner)]).toEqual([["costs.svg", "report.svg"], ["report.svg"]]);
+});
+
 test("an attachment stays in its row when a device that doesn't know it moves the rows", async () => {
   const { admin } = examples;
   const rowsOf = (...spots: string[]) => spots.map((v, row) => ({ k: `findings.${row}.spot`, v }));
