@@ -91,12 +91,22 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.longData.removeOf(formId);
   }
 
+  /** What its last editor has brought can be as long as the document itself. */
   protected override toJson(form: Form): string {
-    return this.longData.toJson(form);
+    const { formId, lastWrite } = form;
+    if (!lastWrite?.brought) return this.longData.toJson(form);
+    const brought = this.longData.toJson({ formId, content: lastWrite.brought });
+    const stored = { ...form, lastWrite: { ...lastWrite, brought } };
+    return this.longData.toJson(stored);
   }
 
   protected override fromJson(json: string): Form {
-    return this.longData.fromJson(json);
+    const form = this.longData.fromJson<Form>(json);
+    const brought: unknown = form.lastWrite?.brought;
+    // It was once stored as it is.
+    if (form.lastWrite && typeof brought === "string")
+      form.lastWrite.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
+    return form;
   }
 
   /** When the first of a company's documents arrived, by the time in its id. */

@@ -70,3 +70,28 @@ test("long values are stored once for a document and its versions, and go with t
   expect(forms.get("other")).toEqual(other);
   await store.close();
 });
+
+test("what the last editor has brought makes a long document's own row no longer", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-data-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const store = await openStore(folder);
+  const { forms } = store;
+  const form = documentOf([TEXT]);
+  const brought = documentOf([TEXT, "mine"]).content;
+  const joined = {
+    ...form,
+    lastWrite: { userId: "u", copyId: "phone", sentAt: 1, tags: [], isOrigin: false, brought },
+  };
+  await store.transaction(() => forms.put(joined));
+  await store.transaction(() => forms.change(forms.get("f")!, { lockedBy: "u" }));
+  expect(forms.get("f")).toEqual({ ...joined, lockedBy: "u" });
+
+  const database = new Sqlite(join(folder, "vexo.db"));
+  const [length] = database.prepare("SELECT length(item) FROM forms").raw().get() as number[];
+  expect(length).toBeLessThan(TEXT.length / 100);
+  // It was once stored with the document.
+  database.prepare("UPDATE forms SET item = ?").run([JSON.stringify(joined)]);
+  database.close();
+  expect(forms.get("f")).toEqual(joined);
+  await store.close();
+});
