@@ -62,7 +62,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE TABLE IF NOT EXISTS formChanges
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
     );
-    this.texts = new FormTexts(database, this.keys, (seq) => this.#at(seq));
+    this.texts = new FormTexts(database, this.keys, (seq, known) => {
+      const present = this.#at(seq);
+      return present && this.#hasTextsOf(present, known) ? known : present;
+    });
   }
 
   /**
@@ -281,10 +284,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   protected override index(form: Form, seq: number, before?: Form): void {
     super.index(form, seq);
     this.#noteChange(seq);
-    const { title } = form.content;
-    const hasItsTexts = before?.content.title === title && this.longData.isSame(before.content, form.content);
     // Else it was locked, marked or shared.
-    if (!hasItsTexts) this.texts.index(form, seq, this.longData.includes(form.content));
+    if (!this.#hasTextsOf(form, before)) this.texts.index(form, seq, this.longData.includes(form.content));
+  }
+
+  #hasTextsOf({ content }: Form, other: Form | undefined): boolean {
+    return other?.content.title === content.title && this.longData.isSame(other.content, content);
   }
 
   protected override unindex(seq: number): void {

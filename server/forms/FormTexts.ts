@@ -37,7 +37,8 @@ export class FormTexts {
     readonly database: Database,
     /** The table with the documents' keys. */
     readonly keys: Sql,
-    readonly read: (seq: number) => Form | undefined,
+    /** The document in a row. If the known one still has its texts, it spares the look at long values. */
+    readonly read: (seq: number, known?: Form) => Form | undefined,
   ) {
     database.define(
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
@@ -123,7 +124,7 @@ export class FormTexts {
   index(form: Form, seq: number, isLong: boolean): void {
     if (isLong) {
       this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
-      this.database.goOn(() => this.#indexDue(seq));
+      this.database.goOn(() => this.#indexDue(seq, form));
       this.database.afterCommit(() => this.indexTheRest()); // what a full disk has refused before
     } else this.#index(form, seq);
   }
@@ -153,11 +154,11 @@ export class FormTexts {
     }
   }
 
-  #indexDue(seq: number): void {
+  #indexDue(seq: number, known?: Form): void {
     const due = sql`FROM formTextsDue WHERE seq = ${seq}`;
     if (this.database.first(sql`SELECT seq ${due}`) === undefined) return;
     this.database.write(sql`DELETE ${due}`);
-    const form = this.read(seq);
+    const form = this.read(seq, known);
     if (form) this.#index(form, seq);
   }
 
