@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";

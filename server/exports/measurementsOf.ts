@@ -1,7 +1,8 @@
 import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { readMeasurements, type StoredRow } from "../../src/base/calculation/readRows.ts";
+import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { fractionText } from "../../src/base/numbers/fractions.ts";
-import { plainNumber, sumOf } from "../../src/base/numbers/numberFormat.ts";
+import { plainNumber } from "../../src/base/numbers/numberFormat.ts";
 import { showNumber } from "../../src/base/numbers/shownNumbers.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";

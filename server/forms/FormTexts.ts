@@ -1,5 +1,5 @@
 import { setImmediate } from "node:timers/promises";
-import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Database } from "../store/Database.ts";

@@ -1,6 +1,6 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
-import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";

@@ -1,7 +1,7 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
-import { sumOf } from "../../src/base/numbers/numberFormat.ts";
+import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import {

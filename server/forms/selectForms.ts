@@ -1,5 +1,6 @@
 import { type Static, Type } from "typebox";
-import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { withoutNoise } from "../../src/base/numbers/decimals.ts";
+import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";

@@ -1,7 +1,7 @@
 import { readDayLimit } from "../../src/base/dates/dates.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
-import { roundTo } from "../../src/base/numbers/numberFormat.ts";
+import { roundTo } from "../../src/base/numbers/decimals.ts";
 import { limitError } from "../../src/base/numbers/numberLimits.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";

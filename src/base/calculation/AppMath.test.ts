@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it } from "vitest";
 import { ManualClock, setClock } from "../dates/clock";
 import type { DataEntry } from "../entries/DataEntry";
+import { randomFrom } from "../testing/randomFrom";
 import { AppMath } from "./AppMath";
 import type { FormulaData, FormulaInput } from "./bindRows";
 import { Engine } from "./Engine";
@@ -46,7 +47,11 @@ describe("expressions", () => {
     ["-2 ** 2", null],
     ["(-2) ** 2", 4],
     ["2 ** -1", 0.5],
-    ["0.1 + 0.2 + ''", "0.30000000000000004"],
+    ["0.1 + 0.2 + ''", "0.3"],
+    ["10.3 - 10 <= 0.3 && 10 - 9.8 <= 0.2", true],
+    ["0.6 / 0.2 === 3 && 0.6 % 0.2 === 0", true],
+    ["1 / 3 * 3 === 1", true],
+    ["1 / 3", 1 / 3],
     ["1e21 + ''", "1e+21"],
     ["'Total (net) {x}'", "Total (net) {x}"],
     ["'a\\x41\\u0042\\n\\q'", "aAB\nq"],
@@ -73,6 +78,35 @@ describe("expressions", () => {
   it("never reads a value as a part of the formula", () => {
     expect(run("{a} + {b}", { a: "{b}'+1", b: "x" }, "total")).toEqual({ total: "{b}'+1x" });
   });
+});
+
+it("works with decimals as on paper", () => {
+  const random = randomFrom(44);
+  // The test itself counts in whole millionths.
+  const decimal = (digits: bigint, places: number) => Number(`${digits}e-${places}`);
+  const roundedTo = (places: number, millionths: bigint) => {
+    const unit = 10n ** BigInt(6 - places);
+    const up = millionths + unit / 2n;
+    return decimal((up - (((up % unit) + unit) % unit)) / unit, places);
+  };
+  for (let time = 0; time < 2000; time += 1) {
+    const unit = 10 ** random(7);
+    const [a, b] = [0, 0].map(() => BigInt((random(2_000_000_000 / unit) - 1_000_000_000 / unit) * unit));
+    const places = random(6);
+    const inputs = { a: decimal(a, 6), b: decimal(b, 6), sum: decimal(a + b, 6) };
+    const expected = {
+      "{a} + {b}": inputs.sum,
+      "{a} - {b}": decimal(a - b, 6),
+      "{a} * {b}": decimal(a * b, 12),
+      "sum([{a}, {b}, {b}])": decimal(a + b + b, 6),
+      "avg([{a}, {b}])": decimal((a + b) * 5n, 7),
+      [`round({a}, ${places})`]: roundedTo(places, a),
+      "{a} < {b}": a < b,
+      "{sum} - {a} <= {b} && {sum} - {a} >= {b} && {sum} - {a} == {b} && {sum} - {a} === {b}": true,
+    };
+    for (const [formula, result] of Object.entries(expected))
+      expect(run(formula, inputs, "x").x, `${formula} of ${JSON.stringify(inputs)}`).toBe(result);
+  }
 });
 
 describe("rows", () => {
@@ -125,7 +159,8 @@ describe("functions", () => {
     ["min([1, 5], 0)", 1],
     ["max(2, 10, '9')", 10],
     ["min()", null],
-    ["round(1.005, 2)", 1],
+    ["round(1.005, 2)", 1.01],
+    ["round(1.5 / 3 * 0.29, 3)", 0.145],
     ["round(1234, -2)", 1200],
     ["round(-2.5)", -2],
     ["round('2.5')", null],

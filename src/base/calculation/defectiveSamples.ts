@@ -1,3 +1,4 @@
+import { plus, times } from "../numbers/decimals";
 import { nameEntries } from "../templates/nameEntries";
 import type { StoredRow } from "./readRows";
 
@@ -17,9 +18,9 @@ export function isOutOfTolerance(
   { absoluteValues, outTolFactor }: Tolerances,
 ): boolean {
   if (typeof value !== "number") return false;
-  const off = value - (absoluteValues && typeof spec === "number" ? spec : 0);
+  const off = absoluteValues && typeof spec === "number" ? plus(value, -spec) : value;
   const tolerance = off < 0 ? lowTol : uppTol;
-  return typeof tolerance === "number" && exceeds(Math.abs(off), tolerance * Number(outTolFactor ?? 1));
+  return typeof tolerance === "number" && Math.abs(off) > times(tolerance, Number(outTolFactor ?? 1));
 }
 
 /** Counts the samples in a chart's stored rows that are out of tolerance at any point. */
@@ -31,9 +32,4 @@ export function countDefects(stored: readonly StoredRow[], tolerances: Tolerance
       for (const [index, sample] of Array.isArray(measurements) ? measurements.entries() : [])
         if (isOutOfTolerance(sample?._, spec, row, tolerances)) defective.add(JSON.stringify([name, index]));
   return defective.size;
-}
-
-/** Computers don't count in tenths: 10.3 - 10 is a little more than 0.3. */
-function exceeds(off: number, tolerance: number): boolean {
-  return off - tolerance > 1e-9;
 }

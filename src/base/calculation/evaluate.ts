@@ -1,3 +1,4 @@
+import { plus, quotient, remainder, times, withoutNoise } from "../numbers/decimals";
 import { library } from "./library";
 import type { Expression } from "./parse";
 import {
@@ -89,10 +90,10 @@ function operation(sign: string, leftSide: Expression, rightSide: Expression, sc
 
 const operations: Record<string, (left: Value, right: Value) => Value> = {
   "+": add,
-  "-": (left, right) => toNumber(left) - toNumber(right),
-  "*": (left, right) => toNumber(left) * toNumber(right),
-  "/": (left, right) => toNumber(left) / toNumber(right),
-  "%": (left, right) => toNumber(left) % toNumber(right),
+  "-": (left, right) => plus(toNumber(left), -toNumber(right)),
+  "*": (left, right) => times(toNumber(left), toNumber(right)),
+  "/": (left, right) => quotient(toNumber(left), toNumber(right)),
+  "%": (left, right) => remainder(toNumber(left), toNumber(right)),
   "**": (left, right) => toNumber(left) ** toNumber(right),
   "<": isLess,
   "<=": isAtMost,
@@ -100,6 +101,6 @@ const operations: Record<string, (left: Value, right: Value) => Value> = {
   ">=": (left, right) => isAtMost(right, left),
   "==": looselyEqual,
   "!=": (left, right) => !looselyEqual(left, right),
-  "===": (left, right) => left === right,
-  "!==": (left, right) => left !== right,
+  "===": (left, right) => withoutNoise(left) === withoutNoise(right),
+  "!==": (left, right) => withoutNoise(left) !== withoutNoise(right),
 };

@@ -1,3 +1,5 @@
+import { plus, withoutNoise } from "../numbers/decimals";
+
 /** What an expression works with. A text, a list or an object is never changed. */
 export type Value = null | boolean | number | string | readonly Value[] | ValueObject;
 
@@ -43,32 +45,28 @@ export function toTruth(value: Value): boolean {
 export function looselyEqual(left: Value, right: Value): boolean {
   if (left === null || right === null) return left === right;
   if (typeof left === "object" && typeof right === "object") return left === right;
-
-  const one = toPrimitive(left);
-  const other = toPrimitive(right);
-  return typeof one === typeof other ? one === other : Number(one) === Number(other);
+  return isSame(left, right);
 }
 
 export function add(left: Value, right: Value): number | string {
   const one = toPrimitive(left);
   const other = toPrimitive(right);
   if (typeof one === "string" || typeof other === "string") return String(one) + String(other);
-  return Number(one) + Number(other);
+  return plus(Number(one), Number(other));
 }
+
+export const isLess = comparison((one, other) => one < other);
+export const isAtMost = comparison((one, other) => one <= other);
+const isSame = comparison((one, other) => one === other);
 
 /** Two texts compare letter by letter, anything else as numbers. */
-export function isLess(left: Value, right: Value): boolean {
-  const one = toPrimitive(left);
-  const other = toPrimitive(right);
-  if (typeof one === "string" && typeof other === "string") return one < other;
-  return Number(one) < Number(other);
-}
-
-export function isAtMost(left: Value, right: Value): boolean {
-  const one = toPrimitive(left);
-  const other = toPrimitive(right);
-  if (typeof one === "string" && typeof other === "string") return one <= other;
-  return Number(one) <= Number(other);
+function comparison(holds: <Kind extends string | number>(one: Kind, other: Kind) => boolean) {
+  return (left: Value, right: Value): boolean => {
+    const one = toPrimitive(left);
+    const other = toPrimitive(right);
+    if (typeof one === "string" && typeof other === "string") return holds(one, other);
+    return holds(withoutNoise(Number(one)), withoutNoise(Number(other)));
+  };
 }
 
 function toPrimitive(value: Value): null | boolean | number | string {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { formatNumber, formatWith, parseNumber, plainNumber, roundTo, separators } from "./numberFormat";
+import { roundTo } from "./decimals";
+import { formatNumber, formatWith, parseNumber, plainNumber, separators } from "./numberFormat";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 

@@ -1,7 +1,6 @@
 import { observable } from "mobx";
 import { memoize } from "../values/memoize";
-
-const SURE_DIGITS = 15;
+import { decimalText, roundedText, withoutNoise } from "./decimals";
 
 /** The marks that the signed-in user reads numbers with. They can change at any time. */
 export const separators = observable({ decimal: ".", thousands: "," });
@@ -96,34 +95,6 @@ export function formatWith(places: number): string {
   return places > 0 ? `0${separators.decimal}${"0".repeat(places)}` : "0";
 }
 
-/** Rounds to a number of decimal places, none at the least, by the digits as written: 1.005 gives 1.01. */
-export function roundTo(value: number, places: number): number {
-  return Number.isFinite(value) ? Number(roundedText(value, Math.max(0, places))) : value;
-}
-
-/** Adds up numbers. The sum has no more decimal places than they have: 0.1 and 0.2 make 0.3. */
-export function sumOf(values: readonly number[]): number {
-  const exact = values.map((value) => withoutNoise(value));
-  const sum = exact.reduce((total, value) => total + value, 0);
-  return roundTo(
-    sum,
-    exact.reduce((most, value) => Math.max(most, decimalPlaces(value)), 0),
-  );
-}
-
-/** A number with the digits that it surely keeps. A formula makes 0.06999999999999999 of 0.1 * 0.7. */
-export function withoutNoise(value: number): number;
-export function withoutNoise(value: unknown): unknown;
-export function withoutNoise(value: unknown): unknown {
-  return typeof value !== "number" || Number.isInteger(value)
-    ? value
-    : Number(value.toPrecision(SURE_DIGITS));
-}
-
-function decimalPlaces(value: number): number {
-  return Number.isInteger(value) ? 0 : (decimalText(value).split(".")[1]?.length ?? 0);
-}
-
 /** Spreadsheets and phones write minus signs, spaces and apostrophes of their own. */
 function withUsualSigns(text: string): string {
   if (!/[^ -~]/.test(text)) return text;
@@ -142,27 +113,4 @@ function isGrouped(whole: string, thousands: string): boolean {
 
 function group(whole: string, thousands: string): string {
   return whole.replace(/\B(?=(?:\d{3})+$)/g, thousands);
-}
-
-function roundedText(value: number, places: number): string {
-  // 2.5 * 19.99 gives 49.974999999999994, and its half counts all the same.
-  const sure = withoutNoise(value);
-  const exact = decimalPlaces(sure) > places ? sure : value;
-  const [whole, fraction = ""] = decimalText(Math.abs(exact)).split(".");
-  const kept = whole + fraction.slice(0, places).padEnd(places, "0");
-  const digits = fraction[places] >= "5" ? String(BigInt(kept) + 1n).padStart(places + 1, "0") : kept;
-  const text = places ? `${digits.slice(0, -places)}.${digits.slice(-places)}` : digits;
-  return value < 0 && /[1-9]/.test(text) ? `-${text}` : text;
-}
-
-/** All digits of a number, also where the language writes an exponent. */
-function decimalText(value: number): string {
-  const text = String(value);
-  const [digits, exponent] = text.split("e");
-  if (exponent === undefined) return text;
-  const sign = digits.startsWith("-") ? "-" : "";
-  const [whole, fraction = ""] = digits.replace("-", "").split(".");
-  const shift = Number(exponent);
-  if (shift < 0) return `${sign}0.${"0".repeat(-shift - 1)}${whole}${fraction}`;
-  return sign + whole + fraction.padEnd(shift, "0");
 }

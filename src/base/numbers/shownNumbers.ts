@@ -1,4 +1,5 @@
-import { formatNumber, formatWith, marksOf, plainNumber, roundTo, separators } from "./numberFormat";
+import { roundTo } from "./decimals";
+import { formatNumber, formatWith, marksOf, plainNumber, separators } from "./numberFormat";
 
 /** How a template wants the numbers of a field or column to look. */
 interface NumberLook {

@@ -1,4 +1,4 @@
-import { sumOf, withoutNoise } from "./numberFormat";
+import { quotient, sumOf } from "./decimals";
 
 /** What the values of a column can be added up to. */
 export type SummaryKind = "count" | "min" | "max" | "sum" | "average";
@@ -32,7 +32,7 @@ export function summarize(
 }
 
 function meanOf(numbers: readonly number[]): number {
-  return withoutNoise(sumOf(numbers) / numbers.length);
+  return quotient(sumOf(numbers), numbers.length);
 }
 
 /** Texts may list several numbers. One piece that is no number makes the whole sum empty. */

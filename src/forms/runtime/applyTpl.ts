@@ -1,7 +1,7 @@
 import type { FormulaInput } from "../../base/calculation/bindRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
-import { withoutNoise } from "../../base/numbers/numberFormat";
+import { withoutNoise } from "../../base/numbers/decimals";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { OpenForm } from "./OpenForm";
 

@@ -1,7 +1,7 @@
 import { Children } from "react";
 import { AppMath } from "../../base/calculation/AppMath";
 import { readDate } from "../../base/dates/dates";
-import { roundTo, shownText } from "../../base/numbers/numberFormat";
+import { shownText } from "../../base/numbers/numberFormat";
 import { capitalized } from "../../base/text/strings";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
@@ -207,17 +207,10 @@ function summaryOf(
   return {
     summaryType: (_values, records) => {
       const data = new Map(inputs.map(({ key, read }) => [key, { value: records.flatMap(read) }]));
-      const result = AppMath.run(summary, data, "summary").get("summary");
-      return typeof result === "number" ? withoutNoise(result) : result;
+      return AppMath.run(summary, data, "summary").get("summary");
     },
     renderSummary: (result) => summaryLabel?.replace("{value}", () => show(result)) ?? show(result),
   };
-}
-
-/** Binary fractions add up to 0.30000000000000004. Twelve digits are kept, and always the cents. */
-function withoutNoise(sum: number): number {
-  const wholeDigits = String(Math.trunc(Math.abs(sum))).length;
-  return roundTo(sum, Math.max(2, 12 - wholeDigits));
 }
 
 function compareAsTexts(a: unknown, b: unknown): number {

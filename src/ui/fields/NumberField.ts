@@ -1,3 +1,4 @@
+import { roundTo } from "../../base/numbers/decimals";
 import {
   marksOf,
   type NumberMarks,
@@ -5,7 +6,6 @@ import {
   parseNumber,
   parsePastedNumber,
   plainNumber,
-  roundTo,
   separators,
 } from "../../base/numbers/numberFormat";
 import { limitError, plainMarks, readLimit } from "../../base/numbers/numberLimits";

@@ -1,4 +1,5 @@
-import { shownText, withoutNoise } from "../../base/numbers/numberFormat";
+import { withoutNoise } from "../../base/numbers/decimals";
+import { shownText } from "../../base/numbers/numberFormat";
 import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
 import { type ValidationType, validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";

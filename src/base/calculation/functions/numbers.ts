@@ -1,3 +1,4 @@
+import { quotient, sumOf, times, withoutNoise } from "../../numbers/decimals";
 import { isLess, isList, toNumber, type Value } from "../values";
 
 export const numberFunctions = {
@@ -9,7 +10,7 @@ export const numberFunctions = {
   },
 
   sum: (list: Value) => (isFilledList(list) ? total(list) : 0),
-  avg: (list: Value) => (isFilledList(list) ? total(list) / list.length : null),
+  avg: (list: Value) => (isFilledList(list) ? quotient(total(list), list.length) : null),
   min: (...given: Value[]) => best(given, isSmaller),
   max: (...given: Value[]) => best(given, (candidate, highest) => isSmaller(highest, candidate)),
 
@@ -22,7 +23,7 @@ export const numberFunctions = {
   round(value: Value, digits?: Value): Value {
     if (typeof value !== "number") return null;
     const factor = typeof digits === "number" ? 10 ** digits : 1;
-    return Math.round(value * factor) / factor;
+    return quotient(Math.round(times(withoutNoise(value), factor)), factor);
   },
 };
 
@@ -32,7 +33,7 @@ export function isFilledList(value: Value): value is readonly Value[] {
 
 /** Lists store their values as texts: those that are numbers count as numbers. */
 function total(list: readonly Value[]): number {
-  return list.reduce<number>((sum, element) => sum + toNumber(element), 0);
+  return sumOf(list.map(toNumber));
 }
 
 /** "9" is smaller than "10"; other texts, such as dates, compare letter by letter. */

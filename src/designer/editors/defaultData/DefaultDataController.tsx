@@ -2,7 +2,7 @@ import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
 import { compareDataKeys } from "../../../base/entries/dataKeys";
-import { roundTo } from "../../../base/numbers/numberFormat";
+import { roundTo } from "../../../base/numbers/decimals";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";

@@ -1,4 +1,4 @@
-import { roundTo } from "../../../base/numbers/numberFormat";
+import { roundTo } from "../../../base/numbers/decimals";
 import type { MeasurementTable } from "./MeasurementTable";
 import type { BlockCell } from "./nextValueCell";
 

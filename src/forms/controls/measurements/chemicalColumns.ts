@@ -1,4 +1,5 @@
-import { parsePastedNumber, plainNumber, sumOf } from "../../../base/numbers/numberFormat";
+import { sumOf } from "../../../base/numbers/decimals";
+import { parsePastedNumber, plainNumber } from "../../../base/numbers/numberFormat";
 import { limitError } from "../../../base/numbers/numberLimits";
 import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import "../../../ui/fields/ComboBox";

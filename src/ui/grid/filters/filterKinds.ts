@@ -1,5 +1,5 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
-import { withoutNoise } from "../../../base/numbers/numberFormat";
+import { withoutNoise } from "../../../base/numbers/decimals";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
 
