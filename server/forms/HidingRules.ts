@@ -2,12 +2,12 @@ import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { readTable } from "../../src/base/calculation/readRows.ts";
 import { keyInRow } from "../../src/base/calculation/rowsOfKeys.ts";
 import { canHide } from "../../src/base/calculation/rules.ts";
+import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form } from "./Form.ts";
-import { fieldOf } from "./fieldOf.ts";
 
 /** A component that a rule can hide, or a table some of whose rows it can. */
 interface Place {

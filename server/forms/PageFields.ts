@@ -1,9 +1,9 @@
 import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
-import { fieldOf, isIn } from "./fieldOf.ts";
 
 type Design = Partial<Template>;
 

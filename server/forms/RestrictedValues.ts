@@ -5,6 +5,7 @@ import {
   restrictionLevel,
   restrictionType,
 } from "../../src/base/templates/AccessRestriction.ts";
+import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
@@ -12,7 +13,6 @@ import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Attachment, FormContent } from "./Form.ts";
-import { fieldOf } from "./fieldOf.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix, nothing } from "./mix.ts";
 import { keysRead, PageFields } from "./PageFields.ts";

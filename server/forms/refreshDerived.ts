@@ -5,13 +5,14 @@ import { readMeasurements } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { isIn } from "../../src/base/templates/fieldOf.ts";
+import { besideRows } from "../../src/base/templates/fieldValues.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
-import { isIn } from "./fieldOf.ts";
 
 const DEFECTS = "-defectiveCount";
 /** What a size chart stores beside its rows. Its user sets the format and the number of samples. */
@@ -22,10 +23,8 @@ const calculationsByTemplate = new WeakMap<Template, Calculations>();
 /** Tells the data keys whose values follow from others: the results of formulas, and what tables store beside their rows. */
 export function derivedKeys({ calculations = [], keyMap }: Template): (key: string) => boolean {
   const results = new Set(calculations.flatMap(({ display = "" }) => keysOf(display)));
-  const tables = new Set(
-    keyMap.flatMap(({ key }) => (key.includes(".") ? key.slice(0, key.lastIndexOf(".")) : [])),
-  );
-  return (key) => results.has(key) || isIn(tables, key);
+  const isBesideRows = besideRows(keyMap);
+  return (key) => results.has(key) || isBesideRows(key);
 }
 
 /** Tells the data keys of what users set for a size chart as a whole. They lie beside its rows, as totals do. */

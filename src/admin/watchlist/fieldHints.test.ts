@@ -15,6 +15,7 @@ test("indexed fields are suggested, and last the shown texts of lists that store
     { key: "b-display", name: "Size-display" },
     { key: "c", name: "Note", indexed: false },
     { key: "d", name: null },
+    { key: "order-no", name: "Order" },
   ].map((row) => ({ indexed: true, ...row }) as KeyMapRow);
-  expect(fieldHints(rows)).toEqual([{ t: "Size" }, { t: "Color-display" }]);
+  expect(fieldHints(rows)).toEqual([{ t: "Size" }, { t: "Order" }, { t: "Color-display" }]);
 });

@@ -1,3 +1,4 @@
+import { fieldsIn } from "../../base/templates/fieldValues";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import { Lists } from "../../data/lists/Lists";
 
@@ -8,6 +9,6 @@ export function fieldHints(keyMap: readonly KeyMapRow[]): { t: string }[] {
     listReference && Lists.findBy("listId", listReference.listId)?.valueField
       ? byKey.get(`${key}-display`)
       : undefined;
-  const plain = keyMap.filter((row) => !displayOf(row) && row.indexed && !row.key.includes("-"));
+  const plain = fieldsIn(keyMap).filter((row) => !displayOf(row) && row.indexed);
   return [...plain, ...keyMap.map(displayOf)].flatMap((row) => (row?.name ? { t: row.name } : []));
 }

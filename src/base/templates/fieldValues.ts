@@ -2,6 +2,7 @@ import { removeKeyIndices } from "../text/strings";
 import { addToGroup, groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { drawingNotes } from "./fieldMedia";
+import { isIn } from "./fieldOf";
 import type { KeyMapRow } from "./KeyMapRow";
 
 interface Entry {
@@ -121,6 +122,21 @@ export function detailEnds(keyMap: readonly KeyMapRow[]): DetailEnds {
     for (const end of ["-display", "-filter", ...custom]) ends.set(key + end, end);
   });
   return (key) => ends.get(removeKeyIndices(key));
+}
+
+/** The rows of a schema for fields, without those for what is stored beside a list's value or a table's rows. */
+export function fieldsIn(keyMap: readonly KeyMapRow[]): KeyMapRow[] {
+  const endOf = detailEnds(keyMap);
+  const isBesideRows = besideRows(keyMap);
+  return keyMap.filter(({ key }) => !endOf(key) && !isBesideRows(key));
+}
+
+/** Tells the keys of what tables store beside their rows: totals, the format of a size chart. */
+export function besideRows(keyMap: readonly KeyMapRow[]): (key: string) => boolean {
+  const tables = new Set(
+    keyMap.flatMap(({ key }) => (key.includes(".") ? key.slice(0, key.lastIndexOf(".")) : [])),
+  );
+  return (key) => isIn(tables, key);
 }
 
 /** The rows of the custom fields that a list stores with a value. They lie between the value's row and its text's. */

@@ -1,4 +1,5 @@
 import { groupBy } from "../values/groupBy";
+import { isIn } from "./fieldOf";
 import { customRowsAt } from "./fieldValues";
 import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
 import type { CustomField, KeyMapRow, ListBinding, Repeater } from "./KeyMapRow";
@@ -39,7 +40,7 @@ export function customFieldsIn(keyMap: readonly KeyMapRow[], itemId: string | un
 function pruneRepeaters(repeaters: readonly Repeater[], keyMap: readonly KeyMapRow[]): Repeater[] {
   const known = keysAndParents(keyMap);
   return repeaters
-    .filter(({ from }) => known.has(from) || from.includes("-"))
+    .filter(({ from }) => isIn(known, from))
     .map(({ from, to }) => ({ from, to: to.filter((key) => known.has(key) && depth(key) >= depth(from)) }))
     .filter(({ to }) => to.length);
 }

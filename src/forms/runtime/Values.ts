@@ -60,7 +60,7 @@ export class Values {
       if (needsNoEntry(value)) document.removeRecord(dataKey);
       else document.setValue(dataKey, value);
       const component = shownIn === true ? this.#show(dataKey, value) : shownIn;
-      if (component && !dataKey.includes("-")) lists.writeSubKeys(component, dataKey, value);
+      if (component) lists.writeSubKeys(component, dataKey, value);
       repeaters.show(dataKey, value);
       changes.note(dataKey);
       if (component) this.#noteLocation(component, dataKey, value);

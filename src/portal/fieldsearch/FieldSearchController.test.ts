@@ -20,7 +20,7 @@ function templateWith(settings = {}): Template {
   const first = [
     field("datefield", "due", { label: "Due" }),
     field("combo", "supplier", { forceSelection: true }),
-    field("numberfield", "lot", { hidden: true }),
+    field("numberfield", "lot-size", { hidden: true }),
     field("checkbox", "done"),
     field("photofield", "photo"),
     field("table", "rows", { columns: [field("numbercol", "size")] }),
@@ -53,7 +53,7 @@ async function open(fieldValues: FieldValueEntry[] = [], template = templateWith
 
 test.each<[string, unknown, object[]]>([
   ["due-From", new Date(2024, 2, 1), [{ key: "due", from: "2024-03-01" }]],
-  ["lot", 0, []],
+  ["lot-size", 0, []],
   ["done", false, []],
   ["done", true, [{ key: "done", value: true }]],
   ["supplier", ["LOT"], [{ key: "supplier", value: "LOT" }]],
@@ -76,7 +76,7 @@ test("the conditions that hold are shown and come back as they were, until they 
   const conditions = [
     { key: "supplier", value: "LOT" },
     { key: "supplier", value: "No longer listed" },
-    { key: "lot", value: 0.125 },
+    { key: "lot-size", value: 0.125 },
     { key: "due", from: "2024-03-01", to: "2024-03-05" },
   ];
   const given = conditions.map((condition) => ({ ...condition, type: "" }));
@@ -100,7 +100,7 @@ test("the start of a range can't pass its end, and a cancelled edit leaves no tr
 });
 
 test.each([
-  [{ keys: ["_p0"] }, ["due-From", "due-To", "supplier", "lot", "done", "rows.size"]],
+  [{ keys: ["_p0"] }, ["due-From", "due-To", "supplier", "lot-size", "done", "rows.size"]],
   [{ keys: ["_p0"], isBlacklist: true, keyRestrictions: [{ key: "price", type: 0 }] }, ["price"]],
   [
     {
@@ -108,11 +108,11 @@ test.each([
       keyRestrictions: [
         { key: "rows", type: 2 },
         { key: "due", type: 2 },
-        { key: "lot", type: 1 },
+        { key: "lot-size", type: 1 },
         { key: "_p1", type: 1 },
       ],
     },
-    ["supplier", "lot", "done"],
+    ["supplier", "lot-size", "done"],
   ],
 ])("under the restriction %j", async (accessRestriction, keys) => {
   const { search } = await open([], templateWith({ accessRestriction }));

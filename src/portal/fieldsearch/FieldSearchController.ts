@@ -1,4 +1,5 @@
 import { action } from "mobx";
+import { fieldsIn } from "../../base/templates/fieldValues";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
 import type { Template } from "../../data/templates/Template";
@@ -21,7 +22,7 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
   constructor(inputs: FieldSearchInputs, parent?: AnyController) {
     super(inputs, parent);
     const { template, fieldValues } = inputs;
-    const fields = template.keyMap.filter(isSearchable);
+    const fields = fieldsIn(template.keyMap).filter(isSearchable);
     if (!fields.length) {
       UI.ghostMsg("Template has no indexed fields.");
       this.end();
@@ -78,8 +79,8 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
   }
 }
 
-function isSearchable({ indexed, name, key, type }: KeyMapRow): boolean {
-  return indexed && Boolean(name) && !key.includes("-") && type !== "file" && type !== "attachment";
+function isSearchable({ indexed, name, type }: KeyMapRow): boolean {
+  return indexed && Boolean(name) && type !== "file" && type !== "attachment";
 }
 
 function rangesOf(rows: readonly ValueRow[]): FieldValueEntry[] {

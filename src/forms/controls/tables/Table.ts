@@ -1,5 +1,6 @@
 import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
+import { fieldOf } from "../../../base/templates/fieldOf";
 import { isEmpty } from "../../../base/values/isEmpty";
 import {
   Component,
@@ -128,8 +129,9 @@ export class Table extends settings(tableSettings, Component) {
     return this.key ? `${this.dataKey}.` : this.keyPath;
   }
 
-  columnOf(dataIndex: string): TableColumn | undefined {
-    return this.#leaves.get(dataIndex);
+  /** The column that a member of a row belongs to: "colour", or "colour-display". */
+  columnOf(name: string): TableColumn | undefined {
+    return this.#leaves.get(fieldOf(name, this.#leaves));
   }
 
   parseCellKey(cellKey: string): TableCell | undefined {
@@ -139,7 +141,7 @@ export class Table extends settings(tableSettings, Component) {
     const row = this.source.records[Number(cellKey.slice(path.length, dot))];
     const end = cellKey.indexOf(".", dot + 1);
     const name = cellKey.slice(dot + 1, end < 0 ? undefined : end);
-    const column = this.#leaves.get(name) ?? this.#leaves.get(name.split("-")[0]);
+    const column = this.columnOf(name);
     return row && column && { row, column, name };
   }
 
@@ -154,8 +156,10 @@ export class Table extends settings(tableSettings, Component) {
     if (row && column) row.set(name === column.dataIndex ? column.changesFor(value, row) : { [name]: value });
   }
 
+  /** Nothing for what is stored beside a cell's value. */
   getFieldEditorByKey(cellKey: string): BaseField | undefined {
-    return this.parseCellKey(cellKey)?.column.field;
+    const { column, name } = this.parseCellKey(cellKey) ?? {};
+    return column?.dataIndex === name ? column?.field : undefined;
   }
 
   getSummary(column: TableColumn): unknown {
@@ -311,7 +315,7 @@ export class Table extends settings(tableSettings, Component) {
     const saved = changed.filter((name) => this.#leaves.get(name)?.isSaved);
     if (changed.length) this.fire("change", row, saved, changed);
     const details = names.filter((name) => !this.#leaves.has(name));
-    for (const column of new Set(details.map((name) => this.#leaves.get(name.split("-")[0]))))
+    for (const column of new Set(details.map((name) => this.columnOf(name))))
       if (column && !changed.includes(column.dataIndex)) column.detailsChanged(row);
   }
 

@@ -83,6 +83,26 @@ test("of items with one value, the document gets the one that is picked or typed
   expect(stored()["town-display"]).toBe("Boston");
 });
 
+test("where data keys have hyphens, the name of an item follows the choice, too", async () => {
+  const columns = [{ xtype: "listcol", key: "first-town", editor: list }];
+  const { find, stored } = open(
+    { "home-town": "1", "home-town-display": "Berlin", "my-trips.0.first-town": "1" },
+    {
+      others: [
+        { xtype: "combo", key: "home-town", ...list },
+        { xtype: "table", key: "my-trips", columns },
+      ] as never,
+    },
+  );
+  find<ComboBox>("home-town").pick(towns[4]);
+  const { source, grid } = find<Table>("my-trips");
+  grid.editing.start(source.records[0], grid.columns.shown[0]);
+  await type(grid.editing.edit?.field as ComboBox, "Paris");
+  grid.editing.complete();
+  const paris = (key: string) => ({ [key]: "3", [`${key}-display`]: "Paris", [`${key}-filter`]: "FR" });
+  expect(stored()).toEqual({ ...paris("home-town"), ...paris("my-trips.0.first-town") });
+});
+
 test("an item that its list has renamed keeps its name, until the new one is chosen", async () => {
   const former = { ...berlin, "town-display": "Berlín" };
   for (const settings of [{}, { forceSelection: true }, { xtype: "vexo-treecombo" }]) {

@@ -27,7 +27,7 @@ export function writeItem(form: OpenForm, combo: ComboBox, dataKey: string, valu
   const ends = new Set(["-display", "-filter", ...details.keys()]);
   if (combo.get("saveCustomFields"))
     for (const name of Object.keys(storedCustomFields(form, combo, dataKey))) ends.add(`-${name}`);
-  for (const end of ends) form.values.setValue(dataKey + end, details.get(end) ?? null, combo);
+  for (const end of ends) form.values.setValue(dataKey + end, details.get(end) ?? null);
 }
 
 function detailsOf(combo: ComboBox, item: ListItem): ReadonlyMap<string, unknown> {

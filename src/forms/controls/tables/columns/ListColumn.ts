@@ -138,7 +138,7 @@ class ListColumn extends TableColumn {
   /** The row holds what the document does: beside the value what tells its item from others. */
   #detailsIn(row: TableRow): Settings {
     if (isBlank(this.read(row))) return {};
-    const isDetail = (name: string) => name.startsWith(`${this.dataIndex}-`) && !this.table.columnOf(name);
+    const isDetail = (name: string) => name !== this.dataIndex && this.table.columnOf(name) === this;
     return Object.fromEntries(Object.entries(row.getData()).filter(([name]) => isDetail(name)));
   }
 
