@@ -13,7 +13,8 @@ export class Tags {
       this.#dropMissing(field, dataKey, rows);
       rows.forEach((row, position) => {
         for (const [property, value] of Object.entries(row)) {
-          this.form.values.setValue(`${dataKey}.${position}.${property}`, value, field);
+          const shownIn = property === "_" ? field : undefined;
+          this.form.values.setValue(`${dataKey}.${position}.${property}`, value, shownIn);
         }
       });
       this.form.repeaters.show(dataKey, rows);
