@@ -29,6 +29,11 @@ export class Sources {
     return this.#sources.get(target);
   }
 
+  /** Whether a key shows another one's data. */
+  isTarget(dataKey: string): boolean {
+    return this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey)) !== undefined;
+  }
+
   /** The repeated keys whose values single fields in a part's rows show: "names.name" may show "items.name". */
   shownInRowsOf(part: string): string[] {
     const isIn = (target: string) => target.slice(0, target.lastIndexOf(".")) === part;

@@ -9,7 +9,7 @@ import type { Sources } from "./Sources";
 /** A document, and what its template repeats of it elsewhere. */
 interface RowSource {
   readonly document: Pick<DocumentData, "getRecords" | "countData">;
-  readonly repeaters: Pick<Sources, "sourceOf" | "toSource" | "shownInRowsOf">;
+  readonly repeaters: Pick<Sources, "isTarget" | "sourceOf" | "toSource" | "shownInRowsOf">;
 }
 
 /** What a row holds: its cells by column key, with what is stored beside them, such as "colour-display". */
@@ -37,7 +37,7 @@ export function countRows(
   isReadOnly: boolean,
 ): number {
   const { document, repeaters } = source;
-  const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
+  const isTarget = repeaters.isTarget(dataKey);
   const repeated = isTarget
     ? document.countData(repeaters.toSource(dataKey))
     : countShownRows(source, dataKey);
@@ -63,7 +63,6 @@ export function readTable(
   { columns, rows: wanted }: Pick<PageComponent, "columns"> & { rows?: unknown },
 ): StoredTable {
   const tableKey = removeKeyIndices(dataKey);
-  const isRepeated = repeaters.sourceOf(tableKey) !== undefined;
   const rows: StoredRow[] = [];
   const shared: StoredRow = {};
   const repeatedColumns: string[] = [];
@@ -82,7 +81,7 @@ export function readTable(
   }
   const least = Number(wanted ?? 1);
   rows.length = Math.max(rows.length, Number.isNaN(least) ? 1 : least);
-  return { rows, shared, isRepeated, repeatedColumns };
+  return { rows, shared, isRepeated: repeaters.isTarget(dataKey), repeatedColumns };
 }
 
 /** The rows of a measurement table, each with its lists; without those that hold nothing. */

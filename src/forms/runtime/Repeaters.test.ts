@@ -29,6 +29,21 @@ test("a value outside of all rows is shown in each row, also in those that come 
   expect(document.data).toEqual([{ k: "lot", v: "B" }]);
 });
 
+test("what shows another field's data can't be filled in: it stores nothing", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const kinds = ["textfield", "combo", "checkbox", "datefield", "photofield", "canvas", "flextable"];
+  const copies = kinds.map((xtype) => ({ xtype, key: xtype, autofill: "nanoid" }));
+  const chart = { xtype: "measurementtable", key: "chart" };
+  const { find, document } = openTestForm([{ xtype: "textfield", key: "lot" }, ...copies, chart], {
+    template: { repeaters: [{ from: "lot", to: [...kinds, "chart"] }] },
+  });
+  expect([...kinds, "chart", "lot"].filter((key) => !find(key).isReadOnly)).toEqual(["chart", "lot"]);
+  find("textfield").fire("afterrender");
+  await clock.advance(10);
+  expect(document.data).toEqual([]);
+});
+
 test("photos that are shown again move with their rows, which can be photos themselves", () => {
   const photo = { xtype: "photofield", key: "photo" };
   const { find } = openTestForm(

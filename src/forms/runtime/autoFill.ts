@@ -11,6 +11,7 @@ import type { OpenForm } from "./OpenForm";
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
+  if (form.repeaters.isTarget(field.dataKey ?? "")) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");

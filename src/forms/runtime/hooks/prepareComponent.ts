@@ -4,6 +4,7 @@ import { classNames } from "../../../ui/classNames";
 import { Container } from "../../../ui/components/Container";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import { showsFile, takesValue } from "../../controls/kinds";
 import { BlockTable } from "../../controls/measurements/BlockTable";
 import { Repeatable } from "../../controls/rows/Repeatable";
 import type { OpenForm } from "../OpenForm";
@@ -67,6 +68,7 @@ function prepareForMode(form: OpenForm, component: Component): void {
   if (form.mode === "design") prepareDesign(component);
   if (form.mode === "enabled" && component.type === "mergeform") component.set({ disabled: true });
   if (form.mode === "enabled" && component.type === "timefield") component.set({ proposesNow: true });
+  if (form.mode === "enabled" && showsOther(form, component)) component.lock({ readOnly: true });
   if (!form.isReadOnly) return;
 
   if (isLockable(component)) component.lock({ readOnly: true });
@@ -75,6 +77,12 @@ function prepareForMode(form: OpenForm, component: Component): void {
   if (component.get("drawsAll") === false) component.set({ drawsAll: true });
   const hideOnPrint = component.get("hideOnPrint");
   if (typeof hideOnPrint === "boolean") component.lock({ hidden: hideOnPrint });
+}
+
+/** A field that shows another one's data stores nothing. A size chart takes only its blocks from a matrix. */
+function showsOther({ repeaters }: OpenForm, component: Component): boolean {
+  const isField = takesValue(component) || showsFile(component);
+  return isField && !(component instanceof BlockTable) && repeaters.isTarget(component.dataKey ?? "");
 }
 
 /** Fields, tables, buttons and what holds rows. Other containers stay: what lies in them is locked by itself. */

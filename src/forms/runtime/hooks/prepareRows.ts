@@ -1,6 +1,5 @@
 import { countRows, readMeasurements, readTable } from "../../../base/calculation/readRows";
 import type { PageComponent } from "../../../base/templates/PageComponent";
-import { removeKeyIndices } from "../../../base/text/strings";
 import type { BlockTable } from "../../controls/measurements/BlockTable";
 import type { Repeatable } from "../../controls/rows/Repeatable";
 import type { Table } from "../../controls/tables/Table";
@@ -12,7 +11,6 @@ export function prepareRows(form: OpenForm, container: Repeatable): void {
   const { dataKey } = container;
   if (!dataKey) return;
   const { document, repeaters } = form;
-  const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
   const settings = { xtype: container.type, rows: container.get("rows") };
   const rowsAtStart = countRows(form, dataKey, settings, form.isReadOnly);
   if (rowsAtStart === 0 && container.type === "dynamicpanel" && form.isReadOnly) {
@@ -21,7 +19,7 @@ export function prepareRows(form: OpenForm, container: Repeatable): void {
   }
   container.set({
     rowsAtStart,
-    ...(isTarget && { toolbar: false }),
+    ...(repeaters.isTarget(dataKey) && { toolbar: false }),
     isRowEmpty(row: number) {
       container.children[row]?.flush(); // what is typed and not written yet
       form.values.flush();
