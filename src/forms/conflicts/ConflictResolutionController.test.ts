@@ -56,7 +56,7 @@ test.each([
   ]);
   window.choose(conflict, option);
   await window.commit();
-  expect([form.data, window.answer, form.getValue("b")]).toEqual([data, true, 2]);
+  expect([form.data, window.answer, form.getValue("b"), form.dirty]).toEqual([data, true, 2, true]);
 });
 
 test("a chosen item and its text are one question, and stay together", async () => {

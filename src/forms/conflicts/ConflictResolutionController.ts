@@ -95,6 +95,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
     const data = withDetails(withEachChoiceOnce(values, detailEnds(template.keyMap)));
     form.set({ data: [...data, ...notes], files });
+    form.saveOnEdit();
     releaseFiles(dropped);
     await this.close(true);
   };
