@@ -38,6 +38,7 @@ afterEach(() => {
 
 test.each<[string, Partial<MergeTemplateData>, NewFormRequest, windows: string[], isBatch: boolean]>([
   ["one document", { prefillFields }, { forms: sources(1) }, [], false],
+  ["one document in one of several ways", { action: 5 }, { forms: sources(1) }, ["vexo-newform"], true],
   ["several that can only become one", { targetRestrictions: 2 }, { forms: sources(100) }, [], false],
   ["several that become one each", { targetRestrictions: 1 }, { forms: sources(3) }, [], true],
   [

@@ -1,3 +1,4 @@
+import { Const } from "../../base/reference/Const";
 import { regex, removeKeyIndices } from "../../base/text/strings";
 import type { MergeOptions } from "../../data/documents/mergeForms";
 import { ResourceService } from "../../data/resources/ResourceService";
@@ -99,6 +100,8 @@ function onlyChoice(
 ): NewFormChoice | undefined {
   const [target] = targets;
   if (!forms.length || targets.length !== 1 || !target.skipDefaultDataSelection) return undefined;
+  const actions = (target.mergeAction ?? 0) & ~Const.MERGE_ACTION_POPULATE;
+  if (actions & (actions - 1)) return undefined; // there is more than one
   const output = forms.length === 1 ? MergeOutput.oneForAll : target.targetRestrictions;
   if (output === MergeOutput.oneForEach) return { forms, target, isBatchCreate: true };
   return output === MergeOutput.oneForAll ? { forms, target, isBatchCreate: false } : undefined;
