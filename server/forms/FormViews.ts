@@ -58,6 +58,7 @@ export class FormViews {
       lockedBy: form.lockedBy,
       editable: access.isEditable(form),
       permissible: access.may("permit", form),
+      deletable: access.may("delete", form),
       permitted: this.#permittedColleagues(form),
       watching: form.watchers.includes(access.caller.userId),
       formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),

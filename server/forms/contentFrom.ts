@@ -62,7 +62,7 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 
 /** What clients get with a document and send back, but the server alone decides. */
 const decidedHere = new Set([
-  ...["formId", "lockedBy", "editable", "permissible", "permitted", "watching", "formGroupIds"],
+  ...["formId", "lockedBy", "editable", "permissible", "deletable", "permitted", "watching", "formGroupIds"],
   ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
   ...["partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
 ]);

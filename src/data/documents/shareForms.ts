@@ -87,11 +87,12 @@ export function noteLink(
   noteRights(form, present, partnerId === false ? null : link);
 }
 
-/** With a document go the rights to change it and to say who else may see it. */
+/** With a document go the rights to change it and to say who else may see it. Taken back, it is free. */
 function noteRights(form: AbstractForm, present: Partial<FormIO>, sync: FormSync | null): void {
-  const { editable = form.editable, permissible } = present;
+  const { editable = form.editable, permissible, lockedBy } = present;
   takeOver(form, { sync, editable });
-  if (form instanceof FormIO && permissible !== undefined) form.load({ permissible });
+  if (form instanceof FormIO && permissible !== undefined)
+    form.load({ permissible, lockedBy: lockedBy ?? null });
 }
 
 /** Shares a document with one of several partners. */

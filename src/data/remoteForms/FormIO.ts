@@ -16,6 +16,8 @@ export class FormIO extends record(
     lockedBy: text(undefined, fromServer),
     /** The user may say who else has access, and share the document with partners. */
     permissible: flag(undefined, fromServer),
+    /** Partners keep the documents of others. */
+    deletable: flag(true, fromServer),
     /** Users who were given access. */
     permitted: list<string>(fromServer),
     watching: flag(undefined, fromServer),

@@ -34,7 +34,10 @@ export function haveOneTemplate(forms: readonly Document[]): boolean {
   return forms.length > 0 && forms.every(({ templateId }) => templateId === forms[0].templateId);
 }
 
-/** Where a document can be sent: back to the partner whose template it has, or to a partner of the user's choice. */
+/**
+ * Where a document can be sent: back to the partner whose template it has, or to a partner of the user's choice. One that is
+ * away can be taken back there, whoever has it open.
+ */
 export function sharingOf({
   templateId,
   permissible,
@@ -42,7 +45,9 @@ export function sharingOf({
   sync,
 }: FormIO): "back" | "partner" | undefined {
   const template = findTemplate(templateId);
-  if (!template || !permissible || lockedBy || (sync && !sync.canSendToPartner)) return undefined;
+  if (!template || !permissible || (sync && !sync.canSendToPartner)) return undefined;
+  if (sync?.locked) return "partner";
+  if (lockedBy) return undefined;
   return template.syncFrom && sync ? "back" : "partner";
 }
 

@@ -17,6 +17,12 @@ test.each<[object, object | undefined, string[]]>([
   [{ lockedBy: "u" }, { mergeSettings: { target: 1 } }, ["New"]],
   [{ permissible: true, sync: partner }, { syncFrom: {} }, ["Send to Lotus", "Manage Access", "Delete"]],
   [{ permissible: true, sync: { ...partner, canSendToPartner: false } }, {}, ["Manage Access", "Delete"]],
+  [
+    { permissible: true, lockedBy: "u", sync: { ...partner, locked: true } },
+    { syncFrom: {} },
+    ["Manage Access", "Share To Partner"],
+  ],
+  [{ deletable: false }, {}, []],
   [{}, { mergeTemplates: [populates, { action: 1, pluckKey: "rows" }] }, ["Copy To Clipboard", "Delete"]],
   [{ permissible: true }, undefined, ["Manage Access", "Delete"]],
 ])("the menu of %j with the template %j offers %j", (values, template, offered) => {

@@ -91,12 +91,14 @@ export class SelectionActions {
       await this.removeForms([form]);
   }
 
-  /** Deletes the ticked documents that nobody holds for editing. */
+  /** Deletes the ticked documents that nobody holds for editing, and that the user may delete. */
   async onRemoveForms(): Promise<void> {
     const { selected } = this.browser;
-    const forms = selected.filter(({ lockedBy }) => !lockedBy);
+    const free = selected.filter(({ lockedBy }) => !lockedBy);
+    const forms = free.filter(({ deletable }) => deletable);
     const notices = [
-      ...(forms.length < selected.length ? ["Cannot delete locked documents."] : []),
+      ...(free.length < selected.length ? ["Cannot delete locked documents."] : []),
+      ...(forms.length < free.length ? ["You have no right to delete all of them."] : []),
       ...(forms.length ? [] : ["Select document(s) to delete."]),
     ];
     if (notices.length) UI.ghostMsg(html`${notices}`); // as one: a second notice would replace the first

@@ -33,7 +33,7 @@ export function contextMenu(form: FormIO, browser: RemoteFormsController): MenuE
     {
       text: "Delete",
       glyph: "trash",
-      hidden: Boolean(form.lockedBy),
+      hidden: Boolean(form.lockedBy) || !form.deletable,
       run: () => browser.actions.onRemoveForm(form),
     },
   ];
