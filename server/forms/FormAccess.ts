@@ -1,6 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
-import type { Caller } from "../session/Caller.ts";
+import { Caller } from "../session/Caller.ts";
+import { tenantsOf } from "../session/profileOf.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
@@ -12,7 +13,7 @@ import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
-import type { FormTable } from "./FormTable.ts";
+import { companiesOf, type FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 import { secretKeys } from "./secretKeys.ts";
@@ -325,6 +326,17 @@ export class FormAccess {
   #covers(level: Level | undefined, { ownerId = "" }: Pick<Form, "ownerId">): boolean {
     return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
+}
+
+/** The company for which a user may do something with a document; nothing where there is none. */
+export function companyWhere(store: Store, userId: string, right: Right, form: Form): string | undefined {
+  const user = store.users.get(userId);
+  if (!user || user.del) return undefined;
+  const tenants = tenantsOf(user, store);
+  return companiesOf(form).find((id) => {
+    const tenant = tenants.find((each) => each.tenantId === id);
+    return tenant && new FormAccess(store, Caller.of(store, user, tenant)).may(right, form);
+  });
 }
 
 export function isOver({ endDate }: Grant): boolean {

@@ -14,8 +14,7 @@ import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Arrival, Form, FormContent, LastWrite } from "./Form.ts";
-import { FormAccess } from "./FormAccess.ts";
-import { companiesOf } from "./FormTable.ts";
+import { companyWhere, FormAccess } from "./FormAccess.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { notify } from "./notify.ts";
 import { tagsOn } from "./tagsOn.ts";
@@ -195,7 +194,10 @@ export class FormWriter {
     const { store, caller } = this.access;
     const tell = (watcher: Watcher) => notify(store, watcher, form, `${news} by ${caller.user.name}`);
     const others = form.watchers.filter((userId) => userId !== caller.userId);
-    for (const watcher of others.flatMap((userId) => watcherIn(store, form, userId) ?? [])) tell(watcher);
+    for (const userId of others) {
+      const tenantId = companyWhere(store, userId, "view", form);
+      if (tenantId) tell({ userId, tenantId });
+    }
 
     const told = new Set([caller.userId, ...form.watchers]);
     const rules = store.watchlistRules.each("template", form.content.templateId);
@@ -232,18 +234,6 @@ function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form)
   const { userId, copyId, digest } = lastWrite;
   const others = arrivals.filter((each) => each.copyId !== copyId);
   return [{ userId, copyId, digest, lastChange }, ...others].slice(0, MOST_ARRIVALS);
-}
-
-/** A user who watches a document, with the company where it can be seen; nothing when it can't be seen any more. */
-function watcherIn(store: Store, form: Form, userId: string): Watcher | undefined {
-  const user = store.users.get(userId);
-  if (!user || user.del) return undefined;
-  const tenants = tenantsOf(user, store);
-  const tenantId = companiesOf(form).find((id) => {
-    const tenant = tenants.find((each) => each.tenantId === id);
-    return tenant && new FormAccess(store, Caller.of(store, user, tenant)).may("view", form);
-  });
-  return tenantId === undefined ? undefined : { userId, tenantId };
 }
 
 /** Whether a document meets a rule, which goes by what its user may see. */

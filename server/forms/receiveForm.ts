@@ -30,6 +30,9 @@ const MOST_RENEWED = 5000;
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
 
+const TAKEN_AWAY =
+  "You may no longer edit this document. Your changes stay on this device: ask for the right to edit it, and submit them again.";
+
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
@@ -62,6 +65,7 @@ export function receiveChangedForm(
   if (stored && earlier?.digest && earlier.digest === digestOf(sent))
     return lackingOthers(access.checked(stored, "view"), sent);
 
+  if (!access.may("edit", access.checked(stored, "view"))) throw new Refusal(403, TAKEN_AWAY);
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (earlier && isBefore(sent, earlier)) throw new Refusal(409, SENT_BEFORE);

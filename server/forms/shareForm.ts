@@ -1,10 +1,9 @@
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import { worksFor } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
-import type { FormAccess } from "./FormAccess.ts";
+import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
@@ -15,7 +14,7 @@ import { RestrictedValues } from "./RestrictedValues.ts";
  */
 export function shareForm(access: FormAccess, form: Form, partnerId: string, changes: Partial<Form>): Form {
   const { forms, formVersions } = access.store;
-  if (companiesOf(form).includes(partnerId)) return forms.change(form, changes);
+  if (companiesOf(form).includes(partnerId)) return changeAccess(access.store, form, changes);
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
   const timestamp = formVersions.lastOrder<string>("form", form.formId);
   return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
@@ -28,21 +27,17 @@ export function mustNotTakeFromPartner({ tenants }: Store, { link }: Form, partn
   throw new Refusal(409, `This document is shared with ${name} by now. Remove this partner first.`);
 }
 
-/**
- * Stores the changes with which a partner loses a document. Nobody there could give it back any more, so it doesn't stay
- * taken. Customer service could: it can work for every company.
- */
-export function withdrawForm({ forms, users }: Store, form: Form, changes: Partial<Form>): Form {
-  const holder = users.get(form.lockedBy ?? "");
-  const companies = companiesOf({ ...form, ...changes });
-  const mayHold = holder && (holder.serviceLevel || companies.some((id) => worksFor(holder, id)));
-  return forms.change(form, mayHold ? changes : { ...changes, lockedBy: undefined });
+/** Stores who has a document from now on. Whoever may no longer edit it, and has it open, doesn't keep it from others. */
+export function changeAccess(store: Store, form: Form, changes: Partial<Form>): Form {
+  const mayEdit = companyWhere(store, form.lockedBy ?? "", "edit", { ...form, ...changes });
+  return store.forms.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
 }
 
-/** Ends a request that would show a partner what the caller can't see. */
+/** Ends a request that would show a partner what the caller can't see. Whose template it is may have all of it. */
 function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Form, partnerId: string): void {
   const { store } = access;
   const template = store.templates.get(content.templateId);
+  if (template?.tenantId === partnerId) return;
   const partner = store.tenants.get(partnerId);
   const hidden = access.restrictionOf(form);
   const hiddenThere = RestrictedValues.of(
@@ -57,10 +52,7 @@ function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Fo
   if (
     keys.some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
     attachments.some(
-      (each) =>
-        (each.passToPartners || template?.tenantId === partnerId) &&
-        hidden.coversAttachment(each) &&
-        !hiddenThere.coversAttachment(each),
+      (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
     )
   )
     throw new Refusal(403, "Parts of this document are hidden from you.");

@@ -67,6 +67,31 @@ test("a document that is taken back from a partner is free, also when the partne
   }
 });
 
+test("whoever may no longer edit a document that they have open doesn't keep it, and is told why it isn't taken", async () => {
+  const { admin, partner, inspector } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const { userId } = (await admin.get("users/profile/")).json.find(({ email }: { email: string }) =>
+    email.startsWith("inspector@"),
+  );
+  const allow = (edit: boolean) => admin.put(`form/${formId}/authorizations/${userId}`, { edit });
+  const share = (locked: boolean) => admin.post(`forms/${formId}/share`, { tenantId: clientId, locked });
+  const ways: [TestClient, () => Promise<Answer>, () => Promise<Answer>][] = [
+    [partner, () => share(false), () => share(true)],
+    [inspector, () => allow(true), () => allow(false)],
+    [inspector, () => allow(true), () => admin.delete(`form/${formId}/authorizations/${userId}`)],
+  ];
+  for (const [editor, give, take] of ways) {
+    await give();
+    const { status, json: taken } = await editor.get(`form/${formId}?applyLock=true`);
+    expect(status).toBe(200);
+    await take();
+    expect((await admin.get(`form/${formId}`)).json.lockedBy).toBeUndefined();
+    const refused = await editor.put(`form/${formId}`, taken);
+    expect([refused.status, refused.text]).toEqual([403, expect.stringContaining("no longer edit")]);
+    expect((await editor.delete(`form/${formId}/lock`)).status).toBe(200);
+  }
+});
+
 test("from an old list, nobody takes a document away from the partner that a colleague has shared it with", async () => {
   const { admin } = examples;
   const syncSettings = [{ categories: [], shared: true }];
@@ -251,9 +276,13 @@ test("partners of one document don't learn of each other, and find it by the com
 test("a partner sends what it has made of a shared template to the template's owner, and to nobody else", async () => {
   const { admin, partner } = examples;
   const syncSettings = [{ categories: [], shared: true, published: true }];
-  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const accessRestriction = { keyRestrictions: [{ key: "margin", type: 2 }] };
+  const shared = { ...syncSettings[0], accessRestriction };
+  const template = { published: true, syncSettings: [shared], keyMap: [{ key: "margin" }] };
+  const { templateId } = (await admin.post("template/", template)).json;
   await admin.post("partner/", { name: "Spinner", originTemplateIds: [templateId] });
-  const made = (await partner.post("form/", { templateId })).json.formId;
+  const data = [{ k: "margin", v: "a default" }];
+  const made = (await partner.post("form/", { templateId, data })).json.formId;
   const targets = (await partner.get(`template/${templateId}/sync/`)).json;
   expect(targets).toMatchObject([{ name: "Fjellheim Outdoor" }]);
   await partner.put(`form/${made}/sync/${targets[0].tenantId}`);

@@ -4,7 +4,7 @@ import { type FormAccess, isOver } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
-import { mustNotTakeFromPartner, shareForm, withdrawForm } from "../forms/shareForm.ts";
+import { changeAccess, mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
 import { contentSentOn } from "../forms/tagsOn.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -37,7 +37,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const sent = onTopOf(stored ?? {}, request.body);
     const { view = true, edit = false, endDate = null, endCount = null } = sent;
     const grant: Grant = { ...withoutLocalFlags(sent), userId, view, edit, endDate, endCount };
-    store.forms.change(form, { grants: [...grantsWithout(form, userId), grant] });
+    changeAccess(store, form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
     const letsIn = (each: Grant) => each.userId === userId && each.view && !isOver(each);
     if (userId !== caller.userId && letsIn(grant) && !form.grants.some(letsIn))
@@ -48,7 +48,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.delete("/form/:formId/authorizations/:userId", async (request) => {
     const form = permitted(request);
     if (isForeign(request, request.params.userId)) throw new Refusal(404, "There is no such user.");
-    store.forms.change(form, { grants: grantsWithout(form, request.params.userId) });
+    changeAccess(store, form, { grants: grantsWithout(form, request.params.userId) });
     return {};
   });
 
@@ -83,7 +83,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const { link, tenantId } = form;
     const isAway = link && link.holderId !== tenantId;
     const content = isAway ? contentSentOn(store, form, link.partnerId) : form.content;
-    return linkOf(request, catchUp(writer, withdrawForm(store, form, { link: undefined, content })));
+    return linkOf(request, catchUp(writer, changeAccess(store, form, { link: undefined, content })));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
@@ -101,7 +101,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.delete("/forms/:formId/share/:tenantId", async (request) => {
     const form = owned(request);
-    withdrawForm(store, form, { shares: sharesWithout(form, request.params.tenantId) });
+    changeAccess(store, form, { shares: sharesWithout(form, request.params.tenantId) });
     return {};
   });
 
@@ -124,8 +124,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   /** What a new or ended link changes about the listed document. */
   function linkOf(request: ApiRequest, form: Form): Item {
-    const { sync, editable, permissible } = formServicesFor(store, request).views.listed(form);
-    return { sync, editable, permissible };
+    const { sync, editable, permissible, lockedBy } = formServicesFor(store, request).views.listed(form);
+    return { sync, editable, permissible, lockedBy };
   }
 
   function suggestPartners(form: Form, access: FormAccess): Item[] {

@@ -90,7 +90,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (!store.forms.get(request.params.formId)) return {};
     const { access } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
-    if (form.lockedBy !== request.caller.userId && !access.may("edit", form))
+    if (form.lockedBy && form.lockedBy !== request.caller.userId && !access.may("edit", form))
       throw new Refusal(403, "Somebody else has taken this document.");
     const { lockedBy } = store.forms.change(
       form,

@@ -89,6 +89,7 @@ export function seedPartners(store: Store, { outfitter, office, maker }: Compani
     name: "Factory QC",
     view: "All",
     edit: "All",
+    permit: "All",
     divs: [],
     templateIds: [inspection.templateId],
     syncInject: true,
