@@ -206,7 +206,8 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { templateId, creatorUUID, divs } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
-  const content: FormContent = { ...checkedContent(access, sent, form.content), creatorUUID, divs };
+  const checked = checkedContent(access, sent, { present: form.content, before });
+  const content: FormContent = { ...checked, creatorUUID, divs };
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
@@ -218,14 +219,21 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   return whole;
 }
 
-/** A parent that a partner has taken back meanwhile is left out: refusing it would hold the document for ever. */
-function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent): FormContent {
-  const content = contentFrom({ sortDate: before?.sortDate, ...sent });
-  mustSeeFiles(access, content.files, before?.files);
-  const known = new Set(before?.parentIds);
-  const parentIds = [...new Set(content.parentIds)];
-  const added = new Set(access.withoutWithheld(parentIds.filter((formId) => !known.has(formId))));
-  return { ...content, parentIds: parentIds.filter((formId) => known.has(formId) || added.has(formId)) };
+/**
+ * Documents get parents, and lose none: whoever has one open may not know all of them. A new one that a partner has taken
+ * back meanwhile is left out: refusing it would hold the document for ever.
+ */
+function checkedContent(
+  access: FormAccess,
+  sent: SentForm,
+  { present, before }: { present?: FormContent; before?: FormContent } = {},
+): FormContent {
+  const content = contentFrom({ sortDate: present?.sortDate, ...sent });
+  mustSeeFiles(access, content.files, present?.files);
+  const parentIds = present?.parentIds ?? [];
+  const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
+  const added = [...new Set(content.parentIds)].filter((formId) => !known.has(formId));
+  return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
 }
 
 /** Who has edited a document by an older template doesn't bring the results of its formulas back. */
