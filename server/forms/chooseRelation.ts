@@ -1,9 +1,11 @@
+import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
+import { templateState } from "../templates/viewTemplate.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -38,17 +40,22 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   const origin = store.templates.find(
     (each) => each.templateId === originId && each.tenantId === caller.tenantId,
   );
+  const targetOf = (wantedId: string) => {
+    const template = sharedTemplate(store, caller, wantedId);
+    return template && !templateState(store, caller, template).readOnly ? template : undefined;
+  };
   const relationOf = (source: Form) => {
-    const content = targetId || templateId ? undefined : access.shown(source);
-    return origin?.mergeTemplates.find((each) =>
-      content ? isOffered(each, count) && isMeant(each, content, pluck) : each.targetId === targetId,
+    if (targetId || templateId) return origin?.mergeTemplates.find((each) => each.targetId === targetId);
+    const content = access.shown(source);
+    return origin?.mergeTemplates.find(
+      (each) => isOffered(each, count) && isMeant(each, content, pluck) && targetOf(each.templateId),
     );
   };
   const [listed, ...others] = sources.map(relationOf);
   if (others.some((other) => other !== listed))
     throw new Refusal(400, "These documents lead to different targets. Select those of one target only.");
   const chosen = listed ?? (allowsTemplate(origin, templateId) ? origin?.mergeSettings : undefined);
-  const target = sharedTemplate(store, caller, listed?.templateId ?? templateId ?? "");
+  const target = targetOf(listed?.templateId ?? templateId ?? "");
   if (!chosen || !target) throw new Refusal(400, "No matching template available");
   if (count > 1 && (chosen.sourceRestrictions === 1 || listed?.targetRestrictions === 1))
     throw new Refusal(400, "Select one document at a time for this target.");
@@ -70,13 +77,18 @@ function isOffered(
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */
 function isMeant(
   { filterKey, filterValue, pluckKey }: MergeTemplate,
-  { data }: FormContent,
+  content: FormContent,
   pluck = "",
 ): boolean {
   if (!filterKey || (pluckKey || "") !== removeKeyIndices(pluck).slice(0, -1)) return false;
-  const key = pluckKey && filterKey.startsWith(`${pluckKey}.`) ? transferKey(pluck, filterKey) : filterKey;
-  const value = data.find((entry) => entry.k === key)?.v;
-  return isSame(value, filterValue === "false" ? false : filterValue);
+  return isSame(valueUnder(content, filterKey, pluck), filterValue === "false" ? false : filterValue);
+}
+
+/** What a document holds under a key of its template: in the given row, or in one around it, where the key lies there. */
+export function valueUnder({ data }: FormContent, key = "", pluck = ""): unknown {
+  const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
+  const dataKey = row + key.slice(removeKeyIndices(row).length);
+  return data.find(({ k }) => k === dataKey)?.v;
 }
 
 function allowsTemplate(origin: Template | undefined, templateId: string | undefined): boolean {

@@ -6,7 +6,7 @@ import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import { chooseRelation, type MergeOptions } from "./chooseRelation.ts";
+import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -49,7 +49,11 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
 
   const contents = sources.map((source) => access.shown(source));
   const merged = mergeForms({ sources: contents, relation, target, pluck });
-  const proposed = defaultsFor(target, relation, contents[0], defaultDataSetName);
+  const proposed = defaultsFor(
+    target,
+    relation,
+    defaultDataSetName ?? valueUnder(contents[0], relation.defaultDataSetKey, pluck),
+  );
   const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);
   const prefilled = { data: prefillData, files: [] };
@@ -59,8 +63,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
   const { files } = merged;
   const own = withOwnResults({ data: entered, files }, first.data, target);
-  // What its user finishes first is opened next, which does the same.
-  const data = createRemote ? withResults({ data: own, files }, target) : own;
+  const data = withResults({ data: own, files }, target);
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,
@@ -82,15 +85,13 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   return { json: JSON.stringify(content), targetId, isReplacing, createAsParent, createRemote };
 }
 
-/** The data that a new document starts with: the set that was chosen, that the origin names, or the only one. */
+/** The data that a new document starts with: the set of that name, or the only one. */
 function defaultsFor(
   { defaultData }: Template,
-  { skipDefaultData, defaultDataSetKey }: MergeRelation,
-  source: FormContent,
-  chosenName: string | undefined,
+  { skipDefaultData }: MergeRelation,
+  name: unknown,
 ): DataEntry[] {
   if (skipDefaultData) return [];
-  const name = chosenName ?? source.data.find((entry) => entry.k === defaultDataSetKey)?.v;
   const only = defaultData.length === 1 ? defaultData[0] : undefined;
   return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
 }

@@ -35,6 +35,7 @@ test("settings of the template can keep the new document, and make it the parent
   expect(saved.lastChange > "2025-02-03").toBe(true);
 
   const merge = { formIds: [source.formId], templateId: source.templateId, action: 2 };
+  const open = (await admin.get(`form/${source.formId}/?applyLock=true`)).json;
   const send = () => admin.send("POST", "form/merge/", merge, { "Idempotency-Key": "once" });
   const { json } = await send();
   expect((await send()).json).toMatchObject({
@@ -45,7 +46,8 @@ test("settings of the template can keep the new document, and make it the parent
   const [parent] = json.forms;
   expect(parent.files).toContainEqual(expect.objectContaining({ key: "overview" }));
   expect(parent.files).toHaveLength((await admin.get(`form/${source.formId}`)).json.files.length);
-  expect((await admin.get(`form/${source.formId}`)).json.parentIds).toContain(parent.formId);
+  // Whoever had it open doesn't know the parent.
+  expect((await admin.put(`form/${source.formId}`, open)).json.parentIds).toContain(parent.formId);
 });
 
 test("each document's value chooses its target, and those of different targets don't become one", async () => {
@@ -57,8 +59,11 @@ test("each document's value chooses its target, and those of different targets d
   const [audit, repeat] = await Promise.all(
     ["Audit", "Repeat"].map(async (name) => (await admin.post("template/", { name })).json.templateId),
   );
+  const sharing = { published: true, syncSettings: [{ shared: true }] };
+  const readOnly = (await examples.partner.post("template/", sharing)).json.templateId;
   const mergeTemplates = [
     { ...target("off", "a"), action: null, templateId: repeat },
+    { ...target("read-only", "a"), templateId: readOnly },
     { ...target("single", "a", { sourceRestrictions: 1 }), templateId: repeat },
     { ...target("audit", "a"), templateId: audit },
     { ...target("repeat", "b", { targetRestrictions: 1 }), templateId: repeat },
@@ -109,6 +114,7 @@ test("a row becomes a document for each chosen partner, and for no other company
   expect((await made()).filter((form: { templateId: string }) => form.templateId === templateId)).toEqual([]);
   const [{ formId }] = (await merge(clientId)).json.forms;
   expect((await partner.get(`form/${formId}`)).json.data).toContainEqual({ k: "lot", v: 550 });
+  expect((await partner.get("notification/")).json).toMatchObject([{ formIds: [formId] }]);
 });
 
 test("neither another company's template nor its relations can be used", async () => {
@@ -140,7 +146,9 @@ test("a new document starts with the chosen set, but for the rows and texts that
   };
   const place = { k: "place", v: "second" };
   expect(await make()).toContainEqual({ k: "supplier-display", v: "Lotus Garment Works" });
-  expect(await make({ k: "supplier", v: "NOR" })).toEqual([place, ...checks, { k: "supplier", v: "NOR" }]);
+  const results = ["critical", "major", "minor"].map((k) => ({ k, v: 0 }));
+  const supplier = { k: "supplier", v: "NOR" };
+  expect(await make(supplier)).toEqual([place, ...checks, supplier, ...results]);
 
   map.push({ sourceKey: "findings.defect", targetKey: "findings.defect" });
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });
@@ -151,6 +159,19 @@ test("a new document starts with the chosen set, but for the rows and texts that
     ["findings.1.defect", "T2"],
     ["findings.1.defect-display", "Missing label"],
   ]);
+});
+
+test("a column can name the set that the document of a row starts with", async () => {
+  const { admin } = examples;
+  const defaultData = ["Silk", "Wool"].map((name) => ({ name, data: [{ k: "care", v: name }] }));
+  const { templateId } = (await admin.post("template/", { keyMap: [{ key: "care" }], defaultData })).json;
+  const relation = { templateId, action: 1, pluckKey: "items", defaultDataSetKey: "items.kind" };
+  const order = { keyMap: [{ key: "items.kind" }], mergeTemplates: [{ targetId: "1", ...relation }] };
+  const data = ["Silk", "Wool"].map((v, row) => ({ k: `items.${row}.kind`, v }));
+  const source = { templateId: (await admin.post("template/", order)).json.templateId, data };
+  const { formId } = (await admin.post("form/", source)).json;
+  const merge = { formIds: [formId], targetId: "1", pluck: "items.1." };
+  expect((await admin.post("form/merge/", merge)).json.form.data).toEqual([{ k: "care", v: "Wool" }]);
 });
 
 test("an item that its list has renamed has its new name in new documents", async () => {

@@ -6,6 +6,7 @@ import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { makeFromOthers } from "../forms/makeFromOthers.ts";
+import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
@@ -120,9 +121,17 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
   function handOver(form: Form, partnerId: string, access: FormAccess): Form {
     access.get(form.formId, "permit");
     mustReceive(store, partnerId, form);
-    if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
-      return shareForm(access, form, partnerId, { shares: [{ tenantId: partnerId, locked: false }] });
-    return shareForm(access, form, partnerId, { link: { partnerId, holderId: partnerId } });
+    const isForSeveral = store.templates.get(form.content.templateId)?.isMultiPartnerSharing;
+    const shared = shareForm(
+      access,
+      form,
+      partnerId,
+      isForSeveral
+        ? { shares: [{ tenantId: partnerId, locked: false }] }
+        : { link: { partnerId, holderId: partnerId } },
+    );
+    tellOfSharing(store, access.caller, partnerId, shared);
+    return shared;
   }
 
   function adopt(child: Form, parents: Form[], access: FormAccess): void {
