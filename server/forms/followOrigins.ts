@@ -2,11 +2,9 @@ import { setImmediate } from "node:timers/promises";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
-import { tenantsOf } from "../session/profileOf.ts";
 import { transactAnew } from "../store/findAside.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { newId } from "../store/newId.ts";
@@ -23,8 +21,8 @@ import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
 import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
+import { comesToLight, sightsAt } from "./Sight.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
@@ -244,16 +242,13 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
 
   const moved = pluck && movedRow(pluck, earlier[0].content, origins[0].content);
   if (pluck && !moved) return undefined;
-  const restrictions = restrictionsOf(store, form, origins, [source, target]);
+  const sights = sightsAt(store, companiesOf(form), origins, form.content);
   const isDerived = derivedKeys(target);
   const merge = (contents: FormContent[], row?: string) => {
     const mapKey = keyMapper(relation, target, row);
     const staysBehind = (key: string) => {
       const targetKey = mapKey(key) ?? "";
-      const isSecret = restrictions.some(
-        ([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(targetKey),
-      );
-      return isSecret || isDerived(removeKeyIndices(targetKey));
+      return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
     const sources = contents.map((content) => mix(content, nothing, staysBehind));
     return mergeForms({ sources, relation, target, pluck: row });
@@ -286,23 +281,4 @@ function lastingRelation(
   if (relation.updateAllKeys) return relation;
   const map = relation.map.filter(({ update }) => update);
   return map.length ? { ...relation, map, mapAllKeys: false } : undefined;
-}
-
-/** For all users who could see a document: what is kept out of their sight in its origins, and in itself. */
-function restrictionsOf(store: Store, form: Form, origins: Form[], [source, target]: [Template, Template]) {
-  const { accessRestriction, syncSettings, formerSyncSettings = [] } = source;
-  const settings = [...syncSettings, ...formerSyncSettings];
-  if (!accessRestriction && !settings.some((setting) => setting.accessRestriction)) return [];
-  const companies = companiesOf(form);
-  const readers = store.users
-    .where(({ del }) => !del)
-    .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
-    .filter(({ tenantId }) => companies.includes(tenantId));
-  const pairs = readers.flatMap((reader) => {
-    const here = RestrictedValues.for(target, reader, form.content.tags);
-    return origins.map(({ content }) => [RestrictedValues.for(source, reader, content.tags), here] as const);
-  });
-  return [...groupBy(pairs, ([there]) => there).values()].flatMap((alike) => [
-    ...new Map(alike.map((pair) => [pair[1], pair])).values(),
-  ]);
 }

@@ -8,10 +8,12 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.ts";
 import { titleOf } from "./expandTemplate.ts";
-import type { FormContent } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { mergeForms, partsIn } from "./mergeForms.ts";
+import { keyMapper, type MergeInput, mergeForms, partsIn } from "./mergeForms.ts";
+import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
+import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 
 /** What a user wants to have made of documents. */
@@ -20,7 +22,8 @@ export interface MergeOrder extends MergeOptions {
   defaultDataSetName?: string;
   prefillData?: DataEntry[];
   taskEventId?: string;
-  isForPartners: boolean;
+  /** Who gets a document each. */
+  partnerIds: string[];
 }
 
 /** A new document that nobody has stored yet. */
@@ -38,21 +41,22 @@ export interface MadeForm {
 
 /** Makes a new document from others, as their template says. */
 export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm {
-  const { formIds, pluck, taskEventId, prefillData = [], defaultDataSetName, isForPartners } = order;
+  const { formIds, pluck, taskEventId, prefillData = [], defaultDataSetName, partnerIds } = order;
   const { store, caller } = access;
   const sources = formIds.map((formId) => access.get(formId));
   const { relation, targetId, target, action } = chooseRelation(access, sources, order);
   const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
   const isReplacing = action === Const.MERGE_ACTION_REPLACE;
   // Children and partners need a document that exists, so the server keeps those at once.
-  const createRemote = relation.createRemote || createAsParent || isForPartners;
+  const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
-  const contents = sources.map((source) => access.shown(source));
+  const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
+  const contents = visibleContents(access, sources, { relation, target, pluck }, { tags, partnerIds });
   const merged = mergeForms({ sources: contents, relation, target, pluck });
   const proposed = defaultsFor(
     target,
     relation,
-    defaultDataSetName ?? valueUnder(contents[0], relation.defaultDataSetKey, pluck),
+    defaultDataSetName ?? valueUnder(access.shown(sources[0]), relation.defaultDataSetKey, pluck),
   );
   const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);
@@ -78,11 +82,27 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     files,
     taskEventId,
   };
-  if (isReplacing && !createRemote) {
-    const { taggedBy } = new Succession(access, target.templateId, sources);
-    content.accessRestriction = restrictionFor(target, caller, Object.keys(taggedBy));
-  }
+  if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
   return { json: JSON.stringify(content), targetId, isReplacing, createAsParent, createRemote };
+}
+
+/** The documents without what their new readers, the caller and the partners, don't see in them and would see in the new one. */
+function visibleContents(
+  access: FormAccess,
+  sources: Form[],
+  { relation, target, pluck }: Pick<MergeInput, "relation" | "target" | "pluck">,
+  { tags, partnerIds }: Pick<FormContent, "tags"> & Pick<MergeOrder, "partnerIds">,
+): FormContent[] {
+  const { templateId } = target;
+  const here = access.restrictionUnder(templateId, tags);
+  const sights = [
+    ...sources.map((source): Sight => [access.restrictionOf(source), here]),
+    ...sightsAt(access.store, partnerIds, sources, { templateId, tags }),
+  ];
+  const mapKey = keyMapper(relation, target, pluck);
+  return sources.map((source) =>
+    mix(access.shown(source), nothing, (key) => comesToLight(sights, key, mapKey(key))),
+  );
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

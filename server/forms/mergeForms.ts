@@ -45,7 +45,7 @@ interface Route {
 /** Users choose the keys that they send. */
 const MOST_ROUTES = 10_000;
 
-interface MergeInput {
+export interface MergeInput {
   sources: FormContent[];
   relation: MergeRelation;
   target: Template;

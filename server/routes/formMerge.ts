@@ -43,7 +43,8 @@ const wantedKeys = list(object({ templateId: text }, { values: list(anything) })
 export function formMergeRoutes(app: Api, { store }: Server): void {
   app.post("/form/merge", takes(mergeRequest, manyIds), async (request, reply) => {
     const { access, views, writer } = formServicesFor(store, request);
-    const { formIds, syncTo: partnerIds = [], ...options } = request.body;
+    const { formIds, syncTo = [], ...options } = request.body;
+    const partnerIds = [...new Set(syncTo)];
     const creatorUUID = idForNew(request);
     const earlier = store.forms.by("creator", creatorUUID);
     // The same request has been here before, and its answer was lost.
@@ -63,7 +64,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
         400,
         "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.",
       );
-    const order = { ...options, formIds: sourceIds, isForPartners: partnerIds.length > 0 };
+    const order = { ...options, formIds: sourceIds, partnerIds };
     const made =
       length > MOST_HERE ? askThread(access, "make", order, sourceIds) : makeFromOthers(access, order);
     const { createAsParent, isReplacing } = made;
@@ -91,7 +92,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       return form;
     };
     const created = partnerIds.length
-      ? [...new Set(partnerIds)].map((partnerId, index) => handOver(create(index), partnerId, access))
+      ? partnerIds.map((partnerId, index) => handOver(create(index), partnerId, access))
       : [create()];
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);

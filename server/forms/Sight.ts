@@ -1,0 +1,42 @@
+import { groupBy } from "../../src/base/values/groupBy.ts";
+import { Caller } from "../session/Caller.ts";
+import { tenantsOf } from "../session/profileOf.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Template } from "../templates/Template.ts";
+import type { Form, FormContent } from "./Form.ts";
+import { RestrictedValues } from "./RestrictedValues.ts";
+
+/** What a reader doesn't see in a document, and in another one that is made of it. */
+export type Sight = readonly [there: RestrictedValues, here: RestrictedValues];
+
+/** Whether a value would be seen by somebody from whom it is hidden where it comes from. */
+export function comesToLight(sights: readonly Sight[], key: string, newKey = ""): boolean {
+  return sights.some(([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(newKey));
+}
+
+/** The sights of all users of some companies, each once. */
+export function sightsAt(
+  store: Store,
+  companies: readonly string[],
+  origins: readonly Form[],
+  { templateId, tags }: Pick<FormContent, "templateId" | "tags">,
+): Sight[] {
+  const [source, target] = [origins[0].content.templateId, templateId].map((id) => store.templates.get(id));
+  if (!source || !companies.length || !isRestricted(source)) return [];
+  const readers = store.users
+    .where(({ del }) => !del)
+    .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
+    .filter(({ tenantId }) => companies.includes(tenantId));
+  const sights = readers.flatMap((reader) => {
+    const here = RestrictedValues.for(target, reader, tags);
+    return origins.map(({ content }) => [RestrictedValues.for(source, reader, content.tags), here] as const);
+  });
+  return [...groupBy(sights, ([there]) => there).values()].flatMap((alike) => [
+    ...new Map(alike.map((sight) => [sight[1], sight])).values(),
+  ]);
+}
+
+function isRestricted({ accessRestriction, syncSettings, formerSyncSettings = [] }: Template): boolean {
+  const settings = [{ accessRestriction }, ...syncSettings, ...formerSyncSettings];
+  return settings.some((setting) => setting.accessRestriction);
+}
