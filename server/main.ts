@@ -1,6 +1,10 @@
 import { existsSync } from "node:fs";
+import { mistakeInSettings } from "./mistakeInSettings.ts";
 import { startServer } from "./startServer.ts";
 import { UnusableFolder } from "./store/claimFolder.ts";
+
+const mistake = mistakeInSettings(process.env);
+if (mistake) giveUp(mistake);
 
 const { PORT, DATA, ADDRESS, DEMO_PASSWORD } = process.env;
 const port = Number(PORT || 4100);
@@ -11,7 +15,7 @@ const server = await startServer({
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
   publicAddress: ADDRESS ? new URL(ADDRESS).origin : undefined,
   demoPassword: DEMO_PASSWORD,
-}).catch(giveUp);
+}).catch((error) => giveUp(reasonOf(error)));
 
 async function end(): Promise<void> {
   await server.stop();
@@ -21,12 +25,16 @@ async function end(): Promise<void> {
 process.once("SIGINT", end);
 process.once("SIGTERM", end);
 
-function giveUp(error: NodeJS.ErrnoException): never {
-  if (error instanceof UnusableFolder) console.error(error.message);
-  else if (error.code === "EADDRINUSE")
-    console.error(
-      `Port ${port} is taken by another program. Choose another one: PORT=${port + 100} npm start`,
-    );
-  else throw error;
+function giveUp(reason: string): never {
+  console.error(reason);
   process.exit(1);
+}
+
+function reasonOf(error: NodeJS.ErrnoException): string {
+  if (error instanceof UnusableFolder) return error.message;
+  if (error.code === "EADDRINUSE")
+    return `Port ${port} is taken by another program. Choose another one: PORT=${port + 100} npm start`;
+  if (error.code === "EACCES")
+    return `You may not use port ${port}. Choose one above 1023: PORT=4100 npm start`;
+  throw error;
 }

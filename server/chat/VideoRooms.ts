@@ -23,13 +23,13 @@ interface Ticket {
 }
 
 const TICKET_LIFETIME = 60_000;
-/** ICE_SERVERS lists STUN and TURN servers as JSON. Without any, calls work within one network. */
-const iceServers: RoomEntry["iceServers"] = JSON.parse(process.env.ICE_SERVERS || "[]");
 
 /** One room for each channel, named by its id. Picture and sound go from browser to browser; only offers pass here. */
 export class VideoRooms {
   readonly #tickets = new Map<string, Ticket>();
   readonly #guests = new Map<Guest, Ticket>();
+  /** STUN and TURN servers. Without any, calls work within one network. */
+  readonly #iceServers: RoomEntry["iceServers"] = JSON.parse(process.env.ICE_SERVERS || "[]");
 
   constructor(
     readonly store: Store,
@@ -119,7 +119,7 @@ export class VideoRooms {
     this.#guests.set(guest, ticket);
     this.#announce(ticket.roomId);
     for (const [other] of others) other.tell("ParticipantJoined", memberOf(guest, ticket));
-    return { members: others.map((entry) => memberOf(...entry)), iceServers };
+    return { members: others.map((entry) => memberOf(...entry)), iceServers: this.#iceServers };
   }
 
   #leave(guest: Guest): void {
