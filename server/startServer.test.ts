@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startServer } from "./startServer.ts";
 import { openStore } from "./store/openStore.ts";
@@ -76,6 +77,17 @@ test("a folder in the old form is refused and stays as it is", async () => {
   await expect(startTestServer(folder)).rejects.toThrow("earlier Vexo");
   expect(await readdir(folder)).toEqual(["users.json"]);
   expect(await readFile(join(folder, "users.json"), "utf8")).toBe("[{");
+});
+
+test("a folder that a later Vexo has written is refused and stays as it is", async () => {
+  const { stop, dataFolder } = await startTestServer();
+  await stop();
+  const database = new Sqlite(join(dataFolder, "vexo.db"));
+  expect(database.pragma("user_version")).not.toEqual([{ user_version: 0 }]);
+  database.exec("PRAGMA user_version = 1000000; DROP TABLE tags");
+  await expect(startTestServer(dataFolder)).rejects.toThrow("later Vexo");
+  expect(() => database.prepare("SELECT * FROM tags")).toThrow("no such table");
+  database.close();
 });
 
 test("a folder that can't be written is refused in plain words", async () => {

@@ -133,6 +133,15 @@ export class Database {
     }
   }
 
+  /** A number that the file carries for whoever opens it; 0 in a new one. */
+  get format(): number {
+    return this.first(sql`PRAGMA user_version`) ?? 0;
+  }
+
+  set format(format: number) {
+    this.#sqlite.exec(`PRAGMA user_version = ${format}`);
+  }
+
   /** Creates tables and indexes. */
   define(...definitions: Sql[]): void {
     for (const { text } of definitions) this.#sqlite.exec(text);

@@ -1,6 +1,10 @@
 import { accessSync, constants, existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "libsql";
+import type { Database } from "./Database.ts";
+
+/** Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder. */
+const FORMAT = 1;
 
 /** The server can't use a data folder. The message is meant for whoever starts it. */
 export class UnusableFolder extends Error {}
@@ -25,6 +29,15 @@ export function claimFolder(folder: string): () => void {
   return () => {
     if (lock.open) lock.close();
   };
+}
+
+/** Notes in the database which format it has from now on, unless a later server has noted one that this one can't read. */
+export function claimFormat(database: Database, folder: string): void {
+  if (database.format > FORMAT)
+    throw new UnusableFolder(
+      `The folder ${folder} holds the data of a later Vexo, which this one would misread. Start that one, or name another folder in DATA.`,
+    );
+  if (database.format < FORMAT) database.format = FORMAT;
 }
 
 /** Returns the error in plain words if it says that the database is damaged, or the disk full, and as it is otherwise. */

@@ -23,7 +23,7 @@ import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task
 import { formsOfTask, ownFormKey } from "../tasks/taskLinks.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
-import { claimFolder } from "./claimFolder.ts";
+import { claimFolder, claimFormat } from "./claimFolder.ts";
 import { Database } from "./Database.ts";
 import { LongMembers } from "./LongMembers.ts";
 import type {
@@ -53,7 +53,9 @@ export type Store = ReturnType<typeof declareStore>;
 export async function openStore(folder: string): Promise<Store> {
   const release = claimFolder(folder);
   try {
-    const store = declareStore(new Database(join(folder, "vexo.db")), release);
+    const database = new Database(join(folder, "vexo.db"));
+    claimFormat(database, folder);
+    const store = declareStore(database, release);
     const parts = Object.values(store);
     await store.transaction(() => {
       for (const part of parts) if (part instanceof Table) part.updateIndex();
