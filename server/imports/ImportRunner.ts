@@ -87,6 +87,10 @@ export class ImportRunner {
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)
         await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));
+      for (const portion of portions) {
+        reader.learnMarks(deserialize(portion));
+        await setImmediate();
+      }
       for (const [index, portion] of portions.entries()) {
         const { isCancelled } = await this.#change(sessionId, (job) =>
           job.isCancelled

@@ -5,7 +5,7 @@ import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
-import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { marksIn, type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
@@ -65,6 +65,9 @@ interface Column {
 /** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
   readonly #columns: (Column | undefined)[];
+  readonly #ownMarks: NumberMarks;
+  /** Those that the file's numbers are written with. */
+  #marks: NumberMarks;
   readonly unknownHeads: string[];
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
@@ -77,6 +80,8 @@ export class LineReader {
     /** The user's day, from which limits of dates are counted. */
     readonly today = new Date(clock.now()),
   ) {
+    this.#ownMarks = numberMarksOf(access.caller.user);
+    this.#marks = this.#ownMarks;
     const fields = importedFields(template);
     const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
       firstByName(fields, (field) => [field[member]]),
@@ -112,6 +117,18 @@ export class LineReader {
       const items = itemsOfRows(rows, keys, own);
       column.choices = new Choices(column.field, component, { items, storesTexts: true });
     }
+  }
+
+  /** Learns from some lines how the file writes its numbers. All are to be shown before any is read. */
+  learnMarks(lines: readonly (readonly unknown[])[]): void {
+    if (this.#marks !== this.#ownMarks) return;
+    const numbers = this.#columns.flatMap((column, index) =>
+      column?.field.type === "number" ? lines.map((cells) => cells[index]) : [],
+    );
+    this.#marks = marksIn(
+      numbers.filter((cell) => typeof cell === "string"),
+      this.#ownMarks,
+    );
   }
 
   /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
@@ -201,7 +218,7 @@ export class LineReader {
   }
 
   #valueOf(text: string, type: string): unknown {
-    if (type === "number") return parseNumber(text, numberMarksOf(this.access.caller.user));
+    if (type === "number") return parseNumber(text, this.#marks) ?? parseNumber(text, this.#ownMarks);
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
     if (type === "date") return readDay(text);

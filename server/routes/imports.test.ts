@@ -5,6 +5,7 @@ import writeExcelFile from "write-excel-file/node";
 import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
+import { enteredTexts } from "../../src/base/testing/enteredTexts.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
 
@@ -49,14 +50,14 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
     "IM-1001;lot;1,200;1.3.2026;x;René;5",
     "",
     "IM-1002;Nobody",
-    "IM-1003;;1,5",
+    "IM-1003;;12 pcs",
     "IM-1004;;;2026-02-30",
   ];
   expect(await imported(Buffer.from(lines.join("\r\n"), "latin1"))).toEqual([
     "1 document created.",
     "Unknown columns were left out: Nonsense, sample",
     expect.stringMatching(/^Line 4 .*"Nobody"/),
-    expect.stringMatching(/^Line 5 .*"1,5"/),
+    expect.stringMatching(/^Line 5 .*"12 pcs"/),
     expect.stringMatching(/^Line 6 .*"2026-02-30"/),
   ]);
   expect(await valuesOf("IM-1001")).toEqual({
@@ -149,6 +150,28 @@ test("an import stores what a field takes when it is typed, and names the rest",
   expect(notes).toEqual([`${typed.length - refused.length} documents created.`, ...refused]);
   for (const [at, [, , stored]] of typed.entries())
     if (stored !== undefined) expect(await valuesOf(`TY-${10 + at}`)).toMatchObject({ [`f${at}`]: stored });
+});
+
+test.each([".", ","])("a file with the decimal mark %s gives fields what typing gives them", async (mark) => {
+  const name = `MK-${mark === "." ? 1 : 2}`;
+  const fields = enteredTexts.map(([field], at) => ({ ...field, key: `f${at}` }));
+  const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields]);
+  const texts = enteredTexts.map(([{ xtype }, text]) =>
+    xtype === "numberfield" ? text.replace(".", mark) : text,
+  );
+  // A typed number is rounded in sight of its user; nobody would see that here.
+  const rounded = enteredTexts.findIndex(([{ decimalPrecision }]) => decimalPrecision === 0);
+  const lines = [
+    ["order", ...fields.map(({ key }) => key)],
+    [name, ...texts.with(rounded, "")],
+    [name, ...texts.map((text, at) => (at === rounded ? text : ""))],
+  ];
+  expect(await imported(lines.map((cells) => cells.join(";")).join("\n"), id)).toEqual([
+    "1 document created.",
+    `Line 3 was left out: "${texts[rounded]}" doesn't fit "f${rounded}": Whole numbers only`,
+  ]);
+  const stored = enteredTexts.flatMap(([, , value], at) => (at === rounded ? [] : [[`f${at}`, value]]));
+  expect(await valuesOf(name)).toEqual({ order: name, ...Object.fromEntries(stored) });
 });
 
 test("where a rule narrows a list, a name stands for what the field offers in that document", async () => {

@@ -1,6 +1,6 @@
 import { DATE_FORMAT, parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
-import { parsePastedNumber } from "../../base/numbers/numberFormat";
+import { ownSpelling, parseNumber } from "../../base/numbers/numberFormat";
 import type { StoredItem } from "../../base/templates/StoredItem";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { isEmpty } from "../../base/values/isEmpty";
@@ -88,10 +88,15 @@ export function readPastedRows(
   const lines = readTabSeparated(text)
     .map((cells) => cells.slice(0, cells.findLastIndex(Boolean) + 1))
     .filter((cells) => cells.length);
+  const numbers = customFields.filter(({ type }) => type === "number");
+  const isNumeric = dataIndexes.map((index) => numbers.some(({ name }) => index === customValueIndex(name)));
+  const spell = ownSpelling(
+    lines.flatMap((cells) => cells.filter((_, at) => isNumeric[at % dataIndexes.length])),
+  );
   const complete = (row: ItemRow): ItemRow => {
     for (const { name, type } of customFields) {
       const cell = row[customValueIndex(name)];
-      if (typeof cell === "string") row[customValueIndex(name)] = readCell(cell, type) ?? cell;
+      if (typeof cell === "string") row[customValueIndex(name)] = readCell(cell, type, spell) ?? cell;
     }
     return row.items?.length ? { ...row, isParent: true, items: row.items.map(complete) } : row;
   };
@@ -99,8 +104,8 @@ export function readPastedRows(
   return buildListTreeStructure(paths, dataIndexes).map(complete);
 }
 
-function readCell(text: string, type: CustomField["type"]): unknown {
-  if (type === "number") return parsePastedNumber(text);
+function readCell(text: string, type: CustomField["type"], spell: (text: string) => string): unknown {
+  if (type === "number") return parseNumber(spell(text));
   const date = type === "date" ? parseTypedDate(text, DATE_FORMAT) : undefined;
   return date && formatDate(date, "Y-m-d");
 }

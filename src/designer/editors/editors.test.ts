@@ -162,7 +162,7 @@ test("a default with a decimal comma is a number for a number field only", async
   editor.sets.selection.select(editor.sets.rows.records[0]);
   editor.addItem("t.s");
   editor.entries.clipboard.putCellData("t.0.s\t2,5\nt.1.s\t2.125\na\t2,5");
-  await expect.poll(() => template.defaultData[0].data.map(({ v }) => v)).toEqual(["2,5", 2.5, 2.125]);
+  await expect.poll(() => template.defaultData[0].data.map(({ v }) => v)).toEqual(["2,5", 2.5, 2125]);
 });
 
 test.each([

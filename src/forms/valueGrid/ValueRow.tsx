@@ -2,7 +2,8 @@ import type { ReactNode } from "react";
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { readTime } from "../../base/dates/readTime";
-import { formatNumber, formatWith, parsePastedNumber, plainNumber } from "../../base/numbers/numberFormat";
+import { formatNumber, formatWith, parseNumber, plainNumber } from "../../base/numbers/numberFormat";
+import { plainMarks } from "../../base/numbers/numberLimits";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { isEmpty } from "../../base/values/isEmpty";
@@ -81,11 +82,15 @@ export class ValueRow {
   }
 }
 
+/** A number that was typed, or that a list holds as a text. */
+function readNumber(text: string): number | null {
+  return parseNumber(text) ?? parseNumber(text, plainMarks) ?? null;
+}
+
 /** A value in the form in which documents are searched for it; null for one that its type can't be read from. */
 export function formatValue(value: unknown, type: string): string | number | boolean | null {
   if (value === null || value === undefined) return null;
-  if (type === "number")
-    return typeof value === "number" ? value : (parsePastedNumber(String(value)) ?? null);
+  if (type === "number") return typeof value === "number" ? value : readNumber(String(value));
   if (type === "time") return readTime(value) ?? null;
   if (type !== "date") return typeof value === "number" || typeof value === "boolean" ? value : String(value);
   const date = readDate(value);

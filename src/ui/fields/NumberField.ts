@@ -4,7 +4,6 @@ import {
   type NumberMarks,
   parseKeyedNumber,
   parseNumber,
-  parsePastedNumber,
   plainNumber,
   separators,
 } from "../../base/numbers/numberFormat";
@@ -77,7 +76,8 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override readPasted(text: string): unknown {
-    return parsePastedNumber(text);
+    const number = parseNumber(text);
+    return number === undefined ? undefined : this.#fixed(number);
   }
 
   protected override textError(text: string): string | undefined {

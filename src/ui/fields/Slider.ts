@@ -1,4 +1,4 @@
-import { plainNumber, separators } from "../../base/numbers/numberFormat";
+import { parseNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -22,6 +22,10 @@ export class Slider extends settings(sliderSettings, BaseField) {
     if (isBlank(given)) return null;
     const value = Number(given);
     return Number.isNaN(value) ? null : Math.min(Math.max(value, this.minValue), this.maxValue);
+  }
+
+  protected override readPasted(text: string): unknown {
+    return parseNumber(text);
   }
 
   protected override rawToValue(text: string): unknown {

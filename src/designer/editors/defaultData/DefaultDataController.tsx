@@ -3,6 +3,7 @@ import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
 import { compareDataKeys } from "../../../base/entries/dataKeys";
 import { roundTo } from "../../../base/numbers/decimals";
+import { ownSpelling } from "../../../base/numbers/numberFormat";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -15,6 +16,7 @@ import { copyDeep } from "../../../base/values/copyDeep";
 import type { DataSet } from "../../../data/templates/AbstractTemplate";
 import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
+import { formatValue } from "../../../forms/valueGrid/ValueRow";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../../ui/grid/columns/kinds/checkColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
@@ -178,18 +180,26 @@ export class DefaultDataController extends ViewController<{ template: Template }
     this.#saveSets();
   }
 
-  /** A typed text that the field's list has stays one: "2" is no number there. Of a number, the field's decimals count. */
+  /** What was entered counts as when it is typed into its field. A text that the field's list has stays one. */
   #readAsFieldsDo({ data }: SetRow): void {
     const before = new Map(data.map(({ k, v }) => [k, String(v ?? "")]));
-    for (const row of this.entries.source.records) {
-      const { k, v } = row;
-      if (typeof v !== "string" || v === before.get(k)) continue;
-      const isNumberField = this.#isNumberField(k);
-      const value = valueToStore(row, isNumberField);
-      if (typeof value !== "string" && isTextOfList(k, v, this.template)) row.set({ forceString: true });
-      const field = isNumberField && findFirstPageComponent(this.template.pages, removeKeyIndices(k));
-      const kept = field && typeof value === "number" ? roundTo(value, placesOf(field)) : value;
-      if (kept !== value) row.set({ v: kept });
+    const entered = this.entries.source.records.filter(
+      ({ k, v }) => typeof v === "string" && v !== before.get(k),
+    );
+    const spell = ownSpelling(entered.flatMap(({ k, v }) => (this.#isNumberField(k) ? String(v) : [])));
+    for (const row of entered) {
+      const { k, forceString } = row;
+      const text = String(row.v);
+      const type = this.#typeOf(k);
+      const value = valueToStore(
+        { v: type === "number" ? spell(text) : text, forceString },
+        type === "number",
+      );
+      const field = findFirstPageComponent(this.template.pages, removeKeyIndices(k));
+      if (typeof value !== "string" && isTextOfList(k, text, this.template)) row.set({ forceString: true });
+      else if (type === "number" && typeof value === "number" && field)
+        row.set({ v: roundTo(value, placesOf(field)) });
+      else if (type === "date" || type === "time") row.set({ v: formatValue(text, type) ?? text });
     }
   }
 
@@ -223,8 +233,12 @@ export class DefaultDataController extends ViewController<{ template: Template }
   }
 
   #isNumberField(dataKey: string): boolean {
+    return this.#typeOf(dataKey) === "number";
+  }
+
+  #typeOf(dataKey: string): string | undefined {
     const schemaKey = removeKeyIndices(dataKey);
-    return this.template.keyMap.some(({ key, type }) => key === schemaKey && type === "number");
+    return this.template.keyMap.find(({ key }) => key === schemaKey)?.type;
   }
 
   #saveSets(): void {

@@ -31,10 +31,9 @@ export function valueToStore(
   return isExact ? number : v;
 }
 
-/** The user's separators count only for a number field: elsewhere "2,5" may be a list. */
+/** The user's separators count only for a number field, as when it is typed there: elsewhere "2,5" may be a list. */
 function numberIn(text: string, isNumberField: boolean): number {
-  const number = Number(text);
-  return isNumberField && Number.isNaN(number) ? (parseNumber(text) ?? number) : number;
+  return isNumberField ? (parseNumber(text) ?? Number.NaN) : Number(text);
 }
 
 /** The key of a field in the first row of everything that repeats it: "t.s.c" gives "t.0.s.0.c". */

@@ -1,5 +1,5 @@
 import { sumOf } from "../../../base/numbers/decimals";
-import { parsePastedNumber, plainNumber } from "../../../base/numbers/numberFormat";
+import { parseNumber, plainNumber } from "../../../base/numbers/numberFormat";
 import { limitError } from "../../../base/numbers/numberLimits";
 import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import "../../../ui/fields/ComboBox";
@@ -94,6 +94,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     toText: showSample,
     copyValue: (row) =>
       row.get(table.valueKey(sample)) === NOT_DETECTED ? "ND" : row.get(table.valueKey(sample)),
+    isNumeric: true,
     parse: readPasted,
     validate: (found) => (typeof found === "string" ? NO_RESULT : undefined),
     editor: { xtype: "vexo-samplefield", afterPick: () => leaveEditor(table) },
@@ -114,7 +115,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
 
 /** A text that is no result stays a text, which no cell takes. */
 function readPasted(text: string): unknown {
-  const found = readSample(text, parsePastedNumber);
+  const found = readSample(text, parseNumber);
   return found === undefined ? text : found;
 }
 

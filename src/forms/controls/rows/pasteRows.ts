@@ -1,7 +1,10 @@
+import { ownSpelling } from "../../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import { BaseField } from "../../../ui/fields/BaseField";
+import { NumberField } from "../../../ui/fields/NumberField";
+import { Slider } from "../../../ui/fields/Slider";
 import { tellOfMisfits } from "../../../ui/grid/clipboard/tellOfMisfits";
 import type { Repeatable } from "./Repeatable";
 
@@ -12,7 +15,7 @@ import type { Repeatable } from "./Repeatable";
 export function pasteRows(panel: Repeatable, start: Component, text: string): void {
   const row = start.owner === panel ? start : start.owner;
   if (row?.owner !== panel) {
-    tellOfMisfits(put(start, text));
+    put([{ field: start, text }]);
     return;
   }
   const first = panel.children.indexOf(row);
@@ -20,16 +23,21 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
   const lines = readTabSeparated(text);
   while (panel.children.length < first + lines.length && panel.addChild(panel.children.length)) {}
 
-  const misfits = lines.flatMap((cells, line) => {
+  const cells = lines.flatMap((texts, line) => {
     const target = panel.children[first + line];
     const fields = target instanceof Container ? target.children.slice(column) : [target];
-    return fields.slice(0, cells.length).flatMap((field, at) => put(field, cells[at]));
+    return fields.slice(0, texts.length).map((field, at) => ({ field, text: texts[at] }));
   });
-  tellOfMisfits(misfits);
+  put(cells);
 }
 
-/** What the user can't change, a paste doesn't change either. Returns the text if it doesn't fit. */
-function put(field: Component, text: string): string[] {
-  if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return [];
-  return field.paste(text) ? [] : [text];
+/** What the user can't change, a paste doesn't change either. What doesn't fit is told. */
+function put(cells: readonly { field: Component; text: string }[]): void {
+  const isNumeric = (field: Component) => field instanceof NumberField || field instanceof Slider;
+  const spell = ownSpelling(cells.flatMap(({ field, text }) => (isNumeric(field) ? text : [])));
+  const misfits = cells.filter(({ field, text }) => {
+    if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return false;
+    return !field.paste(isNumeric(field) ? spell(text) : text);
+  });
+  tellOfMisfits(misfits.map(({ text }) => text));
 }

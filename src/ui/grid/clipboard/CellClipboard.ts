@@ -1,7 +1,7 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { formatDate } from "../../../base/dates/formatDate";
-import { plainNumber } from "../../../base/numbers/numberFormat";
+import { ownSpelling, plainNumber } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
@@ -47,9 +47,17 @@ export class CellClipboard<R extends Entity> {
       .slice(start.column)
       .filter((column) => !column.settings.ignoreExport)
       .slice(0, rows[0].length);
+    const numbers = columns.flatMap(({ settings }, place) =>
+      settings.isNumeric ? rows.map((texts) => texts[place] ?? "") : [],
+    );
+    const spell = ownSpelling(numbers);
+    const textsOf = (cells: readonly string[]) =>
+      columns.map(({ settings }, place) => (settings.isNumeric ? spell : String)(cells[place] ?? ""));
     try {
       grid.rows.batch(() => {
-        const misfits = records.flatMap((record, index) => this.#putRow(record, columns, rows[index]));
+        const misfits = records.flatMap((record, index) =>
+          this.#putRow(record, columns, textsOf(rows[index])),
+        );
         tellOfMisfits(misfits, restBeyond(records.length, columns.length, rows));
       });
     } finally {
@@ -62,7 +70,7 @@ export class CellClipboard<R extends Entity> {
   #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
     const { editing } = this.grid;
     const cells = columns
-      .map((column, place) => ({ column, text: texts[place] ?? "" }))
+      .map((column, place) => ({ column, text: texts[place] }))
       .filter(({ column }) => column.settings.dataIndex)
       .map(({ column, text }) => ({ column, text, value: column.read(text, record) }));
     const readable = cells.filter(({ value }) => value !== undefined);

@@ -95,6 +95,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */
   changes?(value: unknown, record: R): Record<string, unknown>;
+  /** Holds numbers: those of a pasted block are written with the same decimal mark. */
+  isNumeric?: boolean;
   /** Reads a pasted text; undefined when it is no value of this kind. */
   parse?(text: string, record: R): unknown;
   /** A press or the space key turns the value over, without an editor. */

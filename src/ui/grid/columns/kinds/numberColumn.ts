@@ -1,5 +1,7 @@
-import { formatNumber, parsePastedNumber, plainNumber } from "../../../../base/numbers/numberFormat";
+import { roundTo } from "../../../../base/numbers/decimals";
+import { formatNumber, parseNumber, plainNumber } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
+import { placesOf } from "../../../../base/templates/placesOf";
 import "../../../fields/NumberField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
@@ -23,7 +25,13 @@ export function numberColumn<R extends Entity>({
     filter: "number",
     fitsContent: true,
     toText: show,
-    parse: parsePastedNumber,
+    isNumeric: true,
+    parse: (text) => {
+      const number = parseNumber(text);
+      return number === undefined
+        ? undefined
+        : roundTo(number, placesOf({ xtype: "numberfield", ...editor }));
+    },
     ...settings,
     editor: editorOf("numberfield", editor && { format, ...editor }),
   };
