@@ -46,7 +46,7 @@ export type FormQuery = Static<typeof formQuery>;
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
   const { forms } = access.store;
   const { start, end, search = "" } = query;
-  const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, MOST_WORDS);
+  const words = [...new Set(search.split(/\s+/))].filter(saysAnything).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
   const marks = numberMarksOf(access.caller.user);
   const isTagged = (tagIds: string[]) => hasTagOn(access.store, access.caller.tenantId, tagIds);
@@ -64,6 +64,11 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     ...words.map((word) => anyOf(spellingsOf(word, marks).map((spelling) => values.holds(spelling)))),
     ...fieldConditions(access, values, query),
   );
+}
+
+/** Between other words, "*" may stand for any: "Lotus * Works". */
+function saysAnything(word: string): boolean {
+  return /[^*]/.test(word);
 }
 
 /** A number is also looked for as documents store it: who writes a decimal comma finds 25.412 by "25,412". */

@@ -173,6 +173,7 @@ test("documents are really looked for", async () => {
   const cases: [string, number][] = [
     ["search=open seam", 1],
     ["search=FO-102*1 lotus", 2],
+    ["search=Lotus * Works FO-102*1", 2],
     ["search=nowhere", 0],
     ["search=ÖPÉN séam", 1],
     ["search=seam*open*seam", 0], // a star stays within one value
