@@ -59,6 +59,13 @@ export class Projection {
     return [...types].map(([name, type = "string"]) => ({ name, type }));
   }
 
+  /** The fields of lists whose values share one cell. */
+  get inlineFields(): string[] {
+    return (this.view.gridView?.columns ?? []).flatMap(
+      ({ inline, dataIndex }) => (inline && dataIndex) || [],
+    );
+  }
+
   /** The documents that rows are made of: these, or all, as far as the caller may see them. */
   select(access: FormAccess, formIds: string[] = []): FormSelection {
     const { forms } = access.store;

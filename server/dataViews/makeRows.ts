@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { nestFlatData } from "../../src/base/values/expandFlatData.ts";
+import { nestFlatData, splitFlatData } from "../../src/base/values/expandFlatData.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Form } from "../forms/Form.ts";
 import { FormMemory } from "../forms/FormMemory.ts";
@@ -30,8 +31,8 @@ export interface RowsOrder {
   pageSize?: number;
 }
 
-/** What the rows of the latest queries are sorted by; nothing for rows that are filtered out. */
-let memory: FormMemory<Item | undefined> | undefined;
+/** What the rows of the latest queries are sorted by, without those that are filtered out. */
+let memory: FormMemory<Item[]> | undefined;
 
 /** Runs in a reader's thread: the JSON that answers a query. */
 export function answer(database: Database, order: RowsOrder): Uint8Array {
@@ -49,54 +50,67 @@ export function pageOf(database: Database, order: RowsOrder): { rows: Item[]; to
   const { tenantId } = caller.tenant;
   const store = readStore(database);
   const { forms } = store;
-  const rowOf = rowMaker(order, store);
+  const rowsOf = rowMaker(order, store);
   const where = order.where.map((condition) => filteredRowsOf(database).settle(condition));
   if (!filters.length && !sorting.length) {
     const page = forms.each("company", tenantId, { where, descending: true, skip: start, limit: pageSize });
-    return { rows: Array.from(page, rowOf), total: forms.count("company", tenantId, { where }) };
+    return { rows: Array.from(page, rowsOf).flat(), total: forms.count("company", tenantId, { where }) };
   }
-  const found = arranged(database, order, nameOf(order, store), forms.newestRows(tenantId, where), rowOf);
-  const shown = found
-    .slice(start, pageSize === undefined ? undefined : start + pageSize)
-    .map((formId) => forms.get(formId))
-    .filter((form) => form !== undefined);
-  return { rows: shown.map(rowOf), total: found.length };
+  const found = arranged(database, order, nameOf(order, store), forms.newestRows(tenantId, where), rowsOf);
+  const rowsById = memoize((formId) => {
+    const form = forms.get(formId);
+    return form ? rowsOf(form) : [];
+  }, Number.POSITIVE_INFINITY);
+  const shown = found.slice(start, pageSize === undefined ? undefined : start + pageSize);
+  return {
+    rows: shown.flatMap<Item>(({ _id, _place }) => rowsById(String(_id))[Number(_place)] ?? []),
+    total: found.length,
+  };
 }
 
-/** The ids of the documents whose rows are wanted, in their order. All have to be made for that, once. */
+/** Where to find the wanted rows, in their order: in a document, at a place among its rows. All are made for that, once. */
 function arranged(
   database: Database,
   { fields, filters, sorting }: RowsOrder,
   name: string,
   rows: number[],
-  rowOf: (form: Form) => Item,
-) {
+  rowsOf: (form: Form) => Item[],
+): Item[] {
   const isWanted = testFor(filters, fields);
   const kept = new Set(["_id", ...sorting.map(({ field }) => field)]);
   memory ??= new FormMemory(database);
-  const sortedBy = memory.recall(name, rows, (form) => {
-    const row = rowOf(form);
-    const entries = Object.entries(row).filter(([name]) => kept.has(removeKeyIndices(name)));
-    return isWanted(row) ? Object.fromEntries(entries) : undefined;
-  });
-  const wanted = rows.map((seq) => sortedBy.get(seq)).filter((row) => row !== undefined);
-  return sortRows(wanted, sorting).map(({ _id }) => String(_id));
+  const sortedBy = memory.recall(name, rows, (form) =>
+    rowsOf(form).flatMap<Item>((row, _place) => {
+      const entries = Object.entries(row).filter(([name]) => kept.has(removeKeyIndices(name)));
+      return isWanted(row) ? { ...Object.fromEntries(entries), _place } : [];
+    }),
+  );
+  return sortRows(
+    rows.flatMap((seq) => sortedBy.get(seq) ?? []),
+    sorting,
+  );
 }
 
 /** Stands for all that decides what a row is sorted by, and whether it is wanted. */
 function nameOf({ view, caller, fields, filters, sorting }: RowsOrder, store: Store): string {
   const { tenant, roleIds } = caller;
   const templates = new Projection(store, view).templateIds.map((id) => store.templates.get(id));
-  const all = JSON.stringify([view.projection, fields, filters, sorting, templates, tenant, roleIds]);
+  const all = JSON.stringify([view, fields, filters, sorting, templates, tenant, roleIds]);
   return createHash("sha256").update(all).digest("base64");
 }
 
-function rowMaker({ view, caller }: RowsOrder, store: Store): (form: Form) => Item {
+/** A document has one row. Sorted or filtered by what its lists hold, each of their lines has one. */
+function rowMaker({ view, caller, filters, sorting }: RowsOrder, store: Store): (form: Form) => Item[] {
   const reader = Caller.from(caller);
   const projection = new Projection(store, view);
+  const inline = projection.inlineFields;
+  const isByLine = [...filters, ...sorting].some(
+    ({ field }) => field.includes(".") && !inline.includes(field),
+  );
   return (form) => {
     const { templateId, tags: tagIds } = form.content;
     const restriction = RestrictedValues.for(store.templates.get(templateId), reader, tagIds);
-    return projection.rowOf(form, restriction, (fileId) => signedAddress({ fileId }));
+    const row = projection.rowOf(form, restriction, (fileId) => signedAddress({ fileId }));
+    return isByLine ? splitFlatData(row, inline) : [row];
   };
 }

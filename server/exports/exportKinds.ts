@@ -93,11 +93,8 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
   const { store, caller } = access;
   const view = ownItem(store.dataViews, caller, dataViewId, "data view");
   const projection = new Projection(store, view);
-  const inline = (view.gridView?.columns ?? []).flatMap(
-    (column) => (column.inline && column.dataIndex) || [],
-  );
   const rows = sortRows(
-    projection.rows(access, formIds).flatMap((row) => expandFlatData(row, inline)),
+    projection.rows(access, formIds).flatMap((row) => expandFlatData(row, projection.inlineFields)),
     sort ? [{ field: sort.key, order: sort.order === "asc" ? "ascending" : "descending" }] : [],
   );
   const typeOf = (dataIndex: string) => projection.fields.find(({ name }) => name === dataIndex)?.type;

@@ -98,6 +98,20 @@ test("the server sorts, filters and pages", async () => {
   await admin.put(path, { ...form, lastChange: (await admin.get(path)).json.lastChange });
 });
 
+test("sorted or filtered by what lists hold, their lines come one by one", async () => {
+  const piecesIn = async (body: object) =>
+    (await rows({ format: "nested", ...body })).flatMap(({ items }) =>
+      (items as { pieces?: number }[]).map(({ pieces }) => pieces),
+    );
+  const sorting = [{ field: "items.pieces", order: "descending" }];
+  const all = (await piecesIn({ sorting })).filter((pieces) => pieces !== undefined);
+  expect(all).toEqual([...all].sort((one, other) => other - one));
+  expect(all.length).toBeGreaterThan(3);
+  const filters = [{ field: "items.pieces", op: "Gt", value: 2 }];
+  expect(await piecesIn({ sorting, filters })).toEqual(all.filter((pieces) => pieces > 2));
+  expect(await piecesIn({ sorting, filters, start: 1, pageSize: 1 })).toEqual([all[1]]);
+});
+
 test("a view loses no value of a deeper list, and shows none that the form hides", async () => {
   const { admin } = examples;
   const columns = ["pieces", "price"].map((key) => ({ xtype: "numbercol", key }));

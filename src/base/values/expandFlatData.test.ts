@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expandFlatData, expandNestedData, nestFlatData } from "./expandFlatData";
+import { expandFlatData, expandNestedData, nestFlatData, splitFlatData } from "./expandFlatData";
 
 type Row = Record<string, unknown>;
 
@@ -41,4 +41,7 @@ test.each(cases)("%s", (_name, lists, inline, rows) => {
   const expected = rows.map((row) => ({ ...own, ...row }));
   expect(expandFlatData(flat, inline)).toEqual(expected);
   expect(expandNestedData(nestFlatData(flat), inline)).toEqual(expected);
+  expect(splitFlatData(flat, inline).map((row) => expandFlatData(row, inline))).toEqual(
+    expected.map((row) => [row]),
+  );
 });

@@ -25,6 +25,19 @@ export function expandNestedData(row: Row, inlineFields: readonly string[] = [])
   return expand(row, splitNested, inlineFields);
 }
 
+/** The table rows that a row stands for, each as a row by itself, with keys like "items.0.qty" again. */
+export function splitFlatData(row: Row, inlineFields: readonly string[] = []): Row[] {
+  const isGathered = (name: string) => name.includes(".") && inlineFields.includes(name);
+  const entriesOf = ([name, value]: [string, unknown]) => {
+    const values = isGathered(name) ? (value as readonly unknown[]) : [value];
+    const key = name.replaceAll(".", ".0.");
+    return values.map((each, place) => [key.replace(".0.", `.${place}.`), each]);
+  };
+  return expandFlatData(row, inlineFields).map((each) =>
+    Object.fromEntries(Object.entries(each).flatMap(entriesOf)),
+  );
+}
+
 /** Turns keys like "items.0.qty" into lists of objects. */
 export function nestFlatData(row: Row): Row {
   const { own, lists } = splitFlat(row);
