@@ -1,8 +1,5 @@
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { radioButtons } from "../../src/base/templates/radioButtons.ts";
+import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
-import { plainText } from "../../src/base/text/plainText.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
@@ -23,7 +20,7 @@ export function readableValues(
   template: Pick<Template, "keyMap" | "pages">,
 ): (stored: ReadonlyMap<string, unknown>, nameItem?: NameItem) => Map<string, unknown> {
   const textOf = storedTexts(template);
-  const buttons = new Map(walkPages(template.pages ?? [], labelsOfButtons));
+  const labelOf = chosenLabels(template.pages);
   const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
   return (stored, nameItem = (_, name) => name) => {
     const values = new Map<string, unknown>();
@@ -32,7 +29,7 @@ export function readableValues(
       const plainKey = removeKeyIndices(key);
       const shown =
         nameItem(plainKey, stored.get(`${key}-display`), value) ||
-        buttons.get(plainKey)?.get(value) ||
+        labelOf(plainKey, value) ||
         textOf(plainKey, value);
       if (isEmpty(shown)) continue;
       const [, field] = (key.endsWith("._") && CHOSEN_ITEM.exec(key)) || [];
@@ -42,17 +39,4 @@ export function readableValues(
     }
     return values;
   };
-}
-
-/** By what a group of buttons stores for them. */
-function labelsOfButtons(
-  component: PageComponent,
-  _path: string,
-  _names: string | null,
-  key?: string,
-): [string, ReadonlyMap<unknown, string>] | undefined {
-  const buttons = radioButtons(component);
-  return buttons && key
-    ? [key, new Map(buttons.map(({ name, label }) => [name, plainText(label)]))]
-    : undefined;
 }

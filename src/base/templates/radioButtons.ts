@@ -1,4 +1,6 @@
+import { plainText } from "../text/plainText";
 import type { PageComponent } from "./PageComponent";
+import { walkPages } from "./walkPages";
 
 export interface RadioButton {
   key?: string;
@@ -12,6 +14,18 @@ export interface RadioButton {
 export function radioButtons({ xtype, items = [] }: PageComponent): RadioButton[] | undefined {
   if (xtype !== "radiogroup") return undefined;
   return items.map((button) => ({ key: button.key, name: nameOfButton(button), label: button.boxLabel }));
+}
+
+/** Finds the label of the button that a radio group has stored, by the group's key without row indices. */
+export function chosenLabels(
+  pages: readonly PageComponent[] = [],
+): (key: string, stored: unknown) => string | undefined {
+  const groups = walkPages(pages, (component, _path, _names, key) => {
+    const buttons = key ? radioButtons(component) : undefined;
+    return buttons && ([key, new Map(buttons.map(({ name, label }) => [name, plainText(label)]))] as const);
+  });
+  const labels = new Map(groups);
+  return (key, stored) => labels.get(key)?.get(stored);
 }
 
 export function nameOfButton({ keyName, inputValue }: { keyName?: unknown; inputValue?: unknown }): unknown {

@@ -1,9 +1,6 @@
 import { Collection } from "../../base/records/Collection";
 import { View } from "../../base/records/View";
-import type { PageComponent } from "../../base/templates/PageComponent";
-import { shownText } from "../../base/templates/shownText";
-import { walkPages } from "../../base/templates/walkPages";
-import { removeKeyIndices } from "../../base/text/strings";
+import { fieldTexts } from "../../base/templates/fieldTexts";
 import { apiStorage } from "../../data/apiStorage";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { formPath } from "../../data/documents/formPath";
@@ -26,12 +23,7 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     storage: apiStorage(formPath(this.inputs.form?.formId, "history")),
     until: this.ended,
   });
-  /** By data key. */
-  readonly #fields = new Map(
-    walkPages(this.inputs.template?.pages ?? [], (field, _path, _names, key) =>
-      key ? ([key, field] as const) : undefined,
-    ),
-  );
+  readonly #textOf = fieldTexts(this.inputs.template?.pages);
   /** The newest first. */
   readonly versions = new View(this.#history, {
     filter: ({ latest }) => !latest,
@@ -66,8 +58,7 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
   changesOf(version: FormVersion): Change[] {
     const { template } = this.inputs;
     return changesOf(version, this.#history.records).map(({ key, before, after }) => {
-      const field = this.#fields.get(removeKeyIndices(key));
-      const texts = { before: textOf(before, field), after: textOf(after, field) };
+      const texts = { before: this.#textOf(key, before), after: this.#textOf(key, after) };
       return {
         key: template?.nameOfField(key) ?? key,
         // Rounded as in the form, two numbers can look alike.
@@ -75,9 +66,4 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
       };
     });
   }
-}
-
-function textOf(value: unknown, field: PageComponent | undefined): unknown {
-  if (typeof value === "boolean") return value ? "Yes" : "No";
-  return field ? shownText(value, field) : value;
 }

@@ -59,6 +59,31 @@ test.each([
   expect([form.data, window.answer, form.getValue("b"), form.dirty]).toEqual([data, true, 2, true]);
 });
 
+test("values read as in the document's history", () => {
+  const items = [
+    { xtype: "flextable", key: "sheet" },
+    { xtype: "checkbox", key: "tick" },
+    { xtype: "datefield", key: "day" },
+    { xtype: "radiogroup", key: "verdict", items: [{ xtype: "radio", keyName: "P", boxLabel: "Pass" }] },
+  ];
+  const data = [
+    { k: "sheet", v: '[["1","2"]]' },
+    { k: "tick", v: true },
+    { k: "day", v: "2026-12-24" },
+    { k: "verdict", v: "P" },
+  ];
+  const window = new ConflictResolutionController({
+    form: new Form({ data: [...data, ...data.map(({ k }) => ({ k, v: null }))] }),
+    template: new Template({ pages: [{ xtype: "page", items }] }),
+  });
+  expect(window.conflicts.map(({ options }) => options[0].text)).toEqual([
+    "1 | 2",
+    "Yes",
+    "24 Dec 2026",
+    "Pass",
+  ]);
+});
+
 test("a chosen item and its text are one question, and stay together", async () => {
   const keyMap = ["supplier", "supplier-city", "supplier-display", "supplier-filter", "supplier-note"];
   const form = new Form({

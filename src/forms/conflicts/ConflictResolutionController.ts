@@ -1,6 +1,7 @@
 import { computed, observable } from "mobx";
 import { shownText } from "../../base/numbers/numberFormat";
 import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
+import { fieldTexts } from "../../base/templates/fieldTexts";
 import {
   detailEnds,
   type FieldValue,
@@ -9,6 +10,8 @@ import {
   withEachChoiceOnce,
 } from "../../base/templates/fieldValues";
 import { readNotes } from "../../base/templates/noteList";
+import { chosenLabels } from "../../base/templates/radioButtons";
+import { storedTexts } from "../../base/templates/storedTexts";
 import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
@@ -46,6 +49,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   readonly chosen = observable.map<string, number>();
   /** Where the page finds the files, by their names on the device. */
   readonly addresses = observable.map<string, string>();
+  readonly #textOf = textsIn(this.inputs.template);
   readonly #values: ReadonlyMap<string, readonly FieldValue[]>;
   readonly #media: ReadonlyMap<string, readonly Media<FileRef>[]>;
 
@@ -67,10 +71,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const values = [...this.#values].map(([key, entries]) => ({
       id: `value ${key}`,
       label: template.nameOfField(key),
-      options: entries.map(({ v, details }) => ({
-        text: shownText(details.get("-display") ?? v),
-        files: [],
-      })),
+      options: entries.map((entry) => ({ text: this.#textOf(entry), files: [] })),
     }));
     const media = [...this.#media].map(([key, contents]) => ({
       id: `media ${key}`,
@@ -111,6 +112,15 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const address = await FileService.getURL(storeId, this.ended).catch(() => undefined);
     if (address) this.addresses.set(storeId, address);
   }
+}
+
+/** Reads values as the form and its history show them. */
+function textsIn({ pages, keyMap }: Template): (value: FieldValue) => string {
+  const [shown, stored, labelOf] = [fieldTexts(pages), storedTexts({ pages, keyMap }), chosenLabels(pages)];
+  return ({ k, v, details }) => {
+    const key = removeKeyIndices(k);
+    return shownText(shown(k, details.get("-display") ?? labelOf(key, v) ?? stored(key, v)));
+  };
 }
 
 /** A video is shown by its thumbnail. */
