@@ -2,6 +2,7 @@ import type { FileStore } from "./files/openFileStore.ts";
 import type { CheckIdToken } from "./session/microsoft.ts";
 import type { Vault } from "./session/Vault.ts";
 import type { Store } from "./store/openStore.ts";
+import type { HoldUps } from "./watch/HoldUps.ts";
 
 /** What the routes work with. */
 export interface Server {
@@ -13,6 +14,7 @@ export interface Server {
   /** Puts a mail where the outbox keeps it: this server sends none. */
   sendMail(mail: Mail): Promise<void>;
   checkIdToken: CheckIdToken;
+  holdUps: HoldUps;
 }
 
 export interface Mail {

@@ -15,15 +15,21 @@ const server = await startServer({
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
   publicAddress: ADDRESS ? new URL(ADDRESS).origin : undefined,
   demoPassword: DEMO_PASSWORD,
+  isWatched: true,
 }).catch((error) => giveUp(reasonOf(error)));
 
+let ending: Promise<void> | undefined;
+
 async function end(): Promise<void> {
-  await server.stop();
+  ending ??= server.stop();
+  await ending;
   process.exit(0);
 }
 
-process.once("SIGINT", end);
-process.once("SIGTERM", end);
+for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, end);
+// To and from `keepRunning.mjs`.
+process.once("disconnect", end);
+process.send?.("serves");
 
 function giveUp(reason: string): never {
   console.error(reason);

@@ -21,6 +21,7 @@ import { Vault } from "./session/Vault.ts";
 import { explainDamage } from "./store/claimFolder.ts";
 import { openStore, type Store } from "./store/openStore.ts";
 import { helpTests } from "./testing/helpTests.ts";
+import { HoldUps } from "./watch/HoldUps.ts";
 
 export interface ServerOptions extends ExampleOptions {
   /** 0 takes a free one. */
@@ -32,6 +33,8 @@ export interface ServerOptions extends ExampleOptions {
   publicAddress?: string;
   /** Lets tests order answers. */
   testMode?: boolean;
+  /** Whether the process ends when a request holds everybody up. */
+  isWatched?: boolean;
   log?(line: string): void;
 }
 
@@ -53,7 +56,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 }
 
 async function serve(store: Store, options: ServerOptions): Promise<RunningServer> {
-  const { port, dataFolder, webFolder, publicAddress, testMode, log = console.log } = options;
+  const { port, dataFolder, webFolder, publicAddress, testMode, isWatched, log = console.log } = options;
+  const heldUp = join(dataFolder, "heldUp");
   const files = openFileStore(join(dataFolder, "files"), store);
   const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
   await store.transaction(() => {
@@ -75,6 +79,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
     address: () => publicAddress ?? localAddress(),
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
+    holdUps: new HoldUps(heldUp),
   };
   app.addHook("onRequest", async ({ url }, reply) => {
     reply.headers(url === customPageFrame.path ? customPageHeaders : securityHeaders);
@@ -98,6 +103,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   try {
     await app.listen({ port, host: "localhost" });
     log(`Vexo runs at ${localAddress()}`);
+    if (isWatched) store.watch.start(heldUp);
   } finally {
     log(howToSignIn); // a new password is shown only now, even if the port is taken
   }

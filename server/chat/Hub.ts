@@ -8,6 +8,7 @@ import type { Caller } from "../session/Caller.ts";
 import { presentCaller } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import { carryOut } from "../watch/carryOut.ts";
 
 /** A method that clients call. Its arguments are unchecked. */
 type Method<Events> = (connection: Connection<Events>, caller: Caller, ...args: unknown[]) => unknown;
@@ -97,11 +98,15 @@ async function answer<Events>(
   try {
     if (typeof method !== "string" || !Object.hasOwn(methods, method) || !Array.isArray(args))
       throw new Refusal(400, "There is no such method.");
-    const result = await connection.store.transaction(() => {
+    const call = () => {
       const { caller, socket } = connection;
       if (!caller || socket.readyState !== socket.OPEN) throw new Refusal(401, "The session has ended.");
       return methods[method](connection, caller, ...args.slice(0, 3));
-    });
+    };
+    const { request, store } = connection;
+    const result = await carryOut(request, `${method} ${JSON.stringify(args)}`, () =>
+      store.transaction(call),
+    );
     if (streams && typeof id === "number") {
       for (const item of [result ?? []].flat()) connection.send({ type: "item", id, item });
       reply({});

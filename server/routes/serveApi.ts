@@ -4,6 +4,7 @@ import { checkRequests } from "../http/checkRequests.ts";
 import { transactRequests } from "../http/transactRequests.ts";
 import type { Server } from "../Server.ts";
 import { requireSession } from "../session/requireSession.ts";
+import { carryOutRequests } from "../watch/carryOut.ts";
 import { accountRoutes } from "./account.ts";
 import { attachmentRoutes } from "./attachments.ts";
 import { categoryRoutes } from "./categories.ts";
@@ -85,5 +86,6 @@ export async function serveApi(api: FastifyInstance, server: Server): Promise<vo
   requireSession(api, server.store);
   checkRequests(api);
   transactRequests(api, server.store);
+  carryOutRequests(api, server.holdUps);
   for (const addRoutes of families) await addRoutes(api.withTypeProvider<SchemaTypes>(), server);
 }

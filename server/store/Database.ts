@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { setImmediate } from "node:timers/promises";
 import Sqlite from "libsql";
+import { Watch } from "../watch/Watch.ts";
 import { CommitLog } from "./CommitLog.ts";
 import { Readers } from "./Readers.ts";
 import { boundValues, Sql, type SqlValue, sql } from "./sql.ts";
@@ -25,6 +26,7 @@ interface Transaction {
 /** The SQLite file. Transactions take turns, so none sees what another one has half done. */
 export class Database {
   readonly readers: Readers;
+  readonly watch = new Watch();
   readonly #log: CommitLog;
   readonly #sqlite: Sqlite.Database;
   readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
@@ -168,6 +170,7 @@ export class Database {
   async #run<R>(transaction: Transaction, work: () => R | Promise<R>): Promise<R> {
     if (!this.#sqlite.open) throw new Error("The server has stopped.");
     this.#running = transaction;
+    this.watch.beginTurn();
     let isDone = false;
     try {
       const result = await this.#context.run(transaction, work);
@@ -178,6 +181,7 @@ export class Database {
       this.#running = undefined;
       if (transaction.hasWritten && this.#sqlite.inTransaction) this.#sqlite.exec("ROLLBACK");
       if (!isDone) attemptAll(transaction.afterRollback);
+      this.watch.endTurn();
     }
   }
 

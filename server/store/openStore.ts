@@ -95,6 +95,7 @@ function declareStore(database: Database, release: () => void) {
     afterCommit: database.afterCommit.bind(database),
     afterRollback: database.afterRollback.bind(database),
     runAside: database.readers.run.bind(database.readers),
+    watch: database.watch,
     close: () => database.close().finally(release),
 
     tenants: open<Tenant>("tenants", "tenantId"),

@@ -3,10 +3,13 @@ import { once } from "node:events";
 import { createInterface } from "node:readline";
 import { DEMO_PASSWORD } from "./TestClient.ts";
 
-/** The server in a process of its own, as `npm start` runs it. */
-export async function spawnServer(dataFolder: string) {
+/**
+ * The server in a process of its own.
+ * @param program "server/keepRunning.mjs" starts it anew after a crash, as `npm start` does
+ */
+export async function spawnServer(dataFolder: string, program = "server/main.ts") {
   const env = { ...process.env, PORT: "0", DATA: dataFolder, DEMO_PASSWORD: DEMO_PASSWORD };
-  const child = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
+  const child = spawn(process.execPath, ["--import", "tsx", program], {
     env,
     stdio: ["ignore", "pipe", "inherit"],
   });
@@ -15,9 +18,12 @@ export async function spawnServer(dataFolder: string) {
     child.kill(signal);
     await ended;
   };
-  for await (const line of createInterface(child.stdout)) {
-    const [address] = /http:\S+/.exec(line) ?? [];
-    if (address) return { address, pid: child.pid, end };
-  }
-  throw new Error("The server didn't start.");
+  const lines = createInterface(child.stdout)[Symbol.asyncIterator]();
+  /** Where it serves, once it does after its next start. */
+  const nextAddress = async (): Promise<string> => {
+    const { value, done } = await lines.next();
+    if (done) throw new Error("The server didn't start.");
+    return /http:\S+/.exec(value)?.[0] ?? nextAddress();
+  };
+  return { address: await nextAddress(), nextAddress, pid: child.pid, end };
 }
