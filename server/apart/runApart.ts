@@ -1,10 +1,10 @@
 import { type ChildProcess, fork } from "node:child_process";
-import { Turns } from "../../src/base/transfer/Turns.ts";
+import { FairTurns } from "../store/FairTurns.ts";
 
 const MOST_MEGABYTES = 512;
 /** In milliseconds. */
 const USUAL_TIME = 120_000;
-const turns = new Turns(2);
+const turns = new FairTurns(2);
 
 interface Answer<Result> {
   id: number;

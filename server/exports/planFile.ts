@@ -1,6 +1,6 @@
-import { Turns } from "../../src/base/transfer/Turns.ts";
 import { accepted, type Refused } from "../http/Refusal.ts";
 import type { SentCaller } from "../session/Caller.ts";
+import { FairTurns } from "../store/FairTurns.ts";
 import type { Store } from "../store/openStore.ts";
 
 /** What a thread needs to find out what a file is to hold: plain data, which reaches it as a copy. */
@@ -20,7 +20,7 @@ export interface PackedFile {
 }
 
 /** One after another, so that they need one thread only: each that starts takes seconds of processor time. */
-const turns = new Turns(1);
+const turns = new FairTurns(1);
 
 /** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
 export async function planFile({ runAside }: Store, order: FileOrder): Promise<PackedFile> {

@@ -1,7 +1,6 @@
-import { Turns } from "../../src/base/transfer/Turns.ts";
-import { memoize } from "../../src/base/values/memoize.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { number } from "../http/schemas.ts";
+import { FairTurns } from "../store/FairTurns.ts";
 import { openPicture } from "./openPicture.ts";
 
 const LONGEST_SIDE = 4000;
@@ -9,10 +8,11 @@ const USUAL_QUALITY = 80;
 /** In seconds. */
 const LONGEST_WORK = 20;
 
-/** Sign-ins and all files need one of the same four helpers, so pictures leave one free. */
-const turns = new Turns(3);
-/** A company that asks for many large pictures waits for itself, and not the others for it. */
-const turnsOf = memoize((_tenantId: string) => new Turns(2), 1000);
+/**
+ * Sign-ins and all files need one of the same four helpers, so pictures leave one free. A company that asks for many large
+ * ones waits for itself, and not the others for it.
+ */
+const turns = new FairTurns(3, 2);
 const formats = ["jpeg", "png", "webp", "gif"];
 
 /** What can be added to a picture's address. `w` and `h` mean the same as `maxwidth` and `maxheight`. */
@@ -41,21 +41,19 @@ export async function resizePicture(
       ? ({ width, height, fit: "cover" } as const)
       : ({ width: width ?? LONGEST_SIDE, height: height ?? LONGEST_SIDE, fit: "inside" } as const);
 
-  return turnsOf(tenantId).take(() =>
-    turns.take(async () => {
-      const opened = await openPicture(pathOrBytes).catch(unlessRefused);
-      if (!opened || !formats.includes(opened.metadata.format)) return undefined;
-      const { picture, metadata } = opened;
-      const format = metadata.hasAlpha ? "webp" : "jpeg";
-      const bytes = await picture
-        .timeout({ seconds: LONGEST_WORK })
-        .resize({ ...size, withoutEnlargement: true })
-        .toFormat(format, { quality: quality ?? USUAL_QUALITY })
-        .toBuffer()
-        .catch(refuseLong);
-      return { bytes, type: `image/${format}` };
-    }),
-  );
+  return turns.take(async () => {
+    const opened = await openPicture(pathOrBytes).catch(unlessRefused);
+    if (!opened || !formats.includes(opened.metadata.format)) return undefined;
+    const { picture, metadata } = opened;
+    const format = metadata.hasAlpha ? "webp" : "jpeg";
+    const bytes = await picture
+      .timeout({ seconds: LONGEST_WORK })
+      .resize({ ...size, withoutEnlargement: true })
+      .toFormat(format, { quality: quality ?? USUAL_QUALITY })
+      .toBuffer()
+      .catch(refuseLong);
+    return { bytes, type: `image/${format}` };
+  }, tenantId);
 }
 
 function refuseLong(error: Error): never {

@@ -3,6 +3,7 @@ import { setImmediate } from "node:timers/promises";
 import Sqlite from "libsql";
 import { Watch } from "../watch/Watch.ts";
 import { CommitLog } from "./CommitLog.ts";
+import { FairTurns } from "./FairTurns.ts";
 import { Readers } from "./Readers.ts";
 import { boundValues, Sql, type SqlValue, sql } from "./sql.ts";
 
@@ -13,6 +14,8 @@ const CACHE_SIZE = 32_768;
 const TIME_TO_GROW = 1000;
 /** In pages of 4 kB. The rest of a log that is longer is taken over at once, while everybody waits: then it begins anew. */
 const MOST_LOGGED = 16_384;
+/** In milliseconds. After so much work, requests that have come meanwhile join those that wait for their turn. */
+const LONGEST_UNHEARD = 5;
 
 interface Transaction {
   hasWritten: boolean;
@@ -32,7 +35,8 @@ export class Database {
   readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
   readonly #context = new AsyncLocalStorage<Transaction>();
   #running: Transaction | undefined;
-  #lastTurn: Promise<unknown> = Promise.resolve();
+  readonly #turns = new FairTurns(1);
+  #lastHeard = 0;
   #growth: NodeJS.Timeout | undefined;
 
   constructor(path: string) {
@@ -152,6 +156,7 @@ export class Database {
   /** Closes the file when those who are waiting have had their turn. */
   async close(): Promise<void> {
     if (!this.#sqlite.open) return;
+    await this.#turns.settled();
     await this.transaction(() => this.#close(), { confirms: false });
     this.#context.disable();
   }
@@ -161,10 +166,22 @@ export class Database {
     return this.#context.getStore() === this.#running ? this.#running : undefined;
   }
 
+  /** Resolves as the work does. Before the next turn, those are heard who have come meanwhile. */
   #takeTurn<R>(work: () => R | Promise<R>): Promise<R> {
-    const turn = this.#lastTurn.then(work);
-    this.#lastTurn = turn.catch(() => undefined);
-    return turn;
+    return new Promise((resolve) => {
+      void this.#turns.take(async () => {
+        const result = (async () => work())();
+        resolve(result);
+        await result.catch(() => undefined);
+        await this.#hearOthers();
+      });
+    });
+  }
+
+  async #hearOthers(): Promise<void> {
+    if (performance.now() - this.#lastHeard < LONGEST_UNHEARD) return;
+    await setImmediate();
+    this.#lastHeard = performance.now();
   }
 
   async #run<R>(transaction: Transaction, work: () => R | Promise<R>): Promise<R> {

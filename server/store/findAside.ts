@@ -1,7 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { Turns } from "../../src/base/transfer/Turns.ts";
-import { memoize } from "../../src/base/values/memoize.ts";
 import { accepted, Refusal, type Refused } from "../http/Refusal.ts";
+import { FairTurns } from "./FairTurns.ts";
 import type { Store } from "./openStore.ts";
 
 /** What threads have found for a piece of work, by what they were asked. */
@@ -11,10 +10,8 @@ type Findings = Map<string, unknown>;
 const MOST_ASKED = 10;
 
 const known = new AsyncLocalStorage<Findings>();
-/** Searches find a free thread. */
-const turns = new Turns(2);
-/** A company whose documents take long waits for itself, and not the others for it. */
-const turnsOf = memoize((_tenantId: string) => new Turns(1), 1000);
+/** Searches find a free thread. A company whose documents take long waits for itself, and not the others for it. */
+const turns = new FairTurns(2, 1);
 
 /** Ends an attempt that lacks a finding. */
 class Missing {
@@ -32,8 +29,7 @@ export function findAside<Answer>({ runAside }: Store, module: URL, input: objec
   if (!findings) throw new Error("Only within transactAnew() can threads be asked.");
   if (!findings.has(question))
     throw new Missing(async () => {
-      const find = () => turns.take(() => runAside(module, input));
-      findings.set(question, await turnsOf(tenantId).take(find));
+      findings.set(question, await turns.take(() => runAside(module, input), tenantId));
     });
   return accepted(findings.get(question) as Answer | Refused);
 }

@@ -1,11 +1,11 @@
 import { setImmediate } from "node:timers/promises";
-import { Turns } from "../../src/base/transfer/Turns.ts";
+import { FairTurns } from "./FairTurns.ts";
 import type { Store } from "./openStore.ts";
 
 /** In milliseconds. */
 const LONGEST_PORTION = 5;
 /** One for all: between any two portions, whoever has little to ask gets an answer. */
-const turns = new Turns(1);
+const turns = new FairTurns(1);
 
 /** Yields what the work makes of many items, portion by portion: short transactions, between which others are served. */
 export async function* inPortions<T, R>(
