@@ -26,6 +26,8 @@ export {
 export const componentHooks: {
   /** The type that stands in for one that isn't registered. Without it, such a component can't be made. */
   unknownType?: (type: string) => string;
+  /** The type that stands in for a component whose settings don't fit together. Without it, what holds it fails, too. */
+  brokenType?: (type: string, error: unknown) => string;
 } = {};
 
 /** What a form does with everything that stands on its pages. */
@@ -353,7 +355,12 @@ export function createStored(type: string, settings: Readonly<Settings> = {}, ow
   const Class: ComponentClass | undefined = typeOf(type) ?? typeOf(componentHooks.unknownType?.(type) ?? "");
   if (!Class) throw new Error(`There is no component of type "${type}".`);
   const component = new Class(type, settings, owner);
-  component.form?.initComponent(component);
-  component.init();
+  try {
+    component.form?.initComponent(component);
+    component.init();
+  } catch (error) {
+    component.destroy(); // or its form would go on counting on it
+    throw error;
+  }
   return component;
 }

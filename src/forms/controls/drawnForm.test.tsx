@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import ".";
+import { handleErrorsWith } from "../../base/events/raise";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { ComponentView } from "../../ui/components/ComponentView";
 import type { BaseField } from "../../ui/fields/BaseField";
@@ -156,4 +157,14 @@ test("a rule colors whatever it names, and gives the component its own color bac
   await expect.poll(colors).toEqual(["red", "red"]);
   find<BaseField>("a").setValue("");
   await expect.poll(colors).toEqual(["blue", "blue"]);
+});
+
+test("a component that can't be made says so in its place, and the rest of the page works", async () => {
+  const handler = handleErrorsWith(() => undefined);
+  onTestFinished(() => void handleErrorsWith(handler));
+  const column = { xtype: "gridcol", key: "column" };
+  const { document } = show({ xtype: "container", items: [column, fields[0]] });
+  await expect.element(page.getByText("This part of the form can't be shown.")).toBeVisible();
+  await page.getByLabelText("Name").fill("Works");
+  await expect.poll(() => document.getValue("name")).toBe("Works");
 });

@@ -3,6 +3,7 @@ import { removeWhere } from "../../base/values/removeWhere";
 import {
   Component,
   type ComponentEvents,
+  componentHooks,
   createStored,
   optional,
   registerType,
@@ -130,7 +131,14 @@ export class Container extends settings(containerSettings, Component) {
   #made(item: Item): Component {
     if (item instanceof Component) return item;
     const { xtype = this.defaultType, ...given } = item;
-    return createStored(xtype, this.defaults ? { ...this.defaults, ...given } : given, this);
+    const all = this.defaults ? { ...this.defaults, ...given } : given;
+    try {
+      return createStored(xtype, all, this);
+    } catch (error) {
+      const standIn = componentHooks.brokenType?.(xtype, error);
+      if (!standIn) throw error;
+      return createStored(standIn, all, this);
+    }
   }
 }
 

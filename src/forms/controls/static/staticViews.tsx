@@ -5,7 +5,7 @@ import { FormattedText } from "../../../ui/fields/FormattedText";
 import { ImageBox } from "./ImageBox";
 import { Label } from "./Label";
 import { PageNumber, PagesTotal } from "./PageMarker";
-import { UnknownControl } from "./UnknownControl";
+import { BrokenControl, UnknownControl } from "./UnknownControl";
 import "./static.css";
 
 drawComponents(Label, (label) => (
@@ -18,6 +18,12 @@ drawComponents(PageNumber, (field) => displayFrame(field, { "data-pagenumber": "
 drawComponents(PagesTotal, (field) => displayFrame(field, { "data-pagestotal": "" }));
 
 drawComponents(UnknownControl, (control) => <div ref={control.drawnAs} style={boxStyle(control)} />);
+
+drawComponents(BrokenControl, (control) => (
+  <div ref={control.drawnAs} className="broken-control" style={boxStyle(control)}>
+    This part of the form can't be shown.
+  </div>
+));
 
 drawComponents(ImageBox, (image) => (
   <div ref={image.drawnAs} className="form-image" style={boxStyle(image)}>
