@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -105,6 +106,18 @@ test("an access restriction reaches only those whom it is for, and outlives the 
     syncFrom: { shortName: "Fjellheim" },
     mergeTemplates: [],
   });
+});
+
+test.each<[string, PageComponent]>([
+  [
+    "Pieces in Findings",
+    { xtype: "dynamicpanel", key: "d", title: "Findings", items: [{ xtype: "numbercol", key: "Pieces" }] },
+  ],
+  ["label in Colours", { xtype: "checkboxgroup", fieldLabel: "Colours", items: [{ xtype: "label" }] }],
+])("a template whose documents couldn't show all is refused: %s", async (reason, component) => {
+  const sent = { name: "Broken", pages: [{ xtype: "page", items: [component] }] };
+  const { status, text } = await designer.post("template/", sent);
+  expect([status, text]).toEqual([400, expect.stringContaining(reason)]);
 });
 
 test("a template that is older than the stored one is refused", async () => {

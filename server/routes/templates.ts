@@ -1,4 +1,5 @@
 import type { Static } from "typebox";
+import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -198,8 +199,6 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && relationsOf(old)) };
     const { accessRestriction, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
-    const fault = schemaFault(content.keyMap);
-    if (fault) throw new Refusal(400, fault);
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
@@ -218,6 +217,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
     };
+    const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
+    if (fault) throw new Refusal(400, fault);
     const template = store.templates.put(old ? followFields(store, changed, old) : changed);
     return viewTemplate(store, caller, template);
   }

@@ -38,6 +38,10 @@ export interface ControlType {
   isMeasurementTable?: boolean;
   /** What lies under the control's key belongs to it: it is no container. */
   hasSchema?: boolean;
+  /** It stands in tables only. */
+  isColumn?: boolean;
+  /** It can stand in a group of buttons, which holds nothing else. */
+  isChoice?: boolean;
 }
 
 const listValue: StoredValue[] = [
@@ -92,6 +96,8 @@ const matrix: StoredValue[] = [
 ];
 
 const field: ControlType = { isFormField: true };
+const choice: ControlType = { isFormField: true, dataType: "boolean", isChoice: true };
+const column: ControlType = { isColumn: true };
 const listField: ControlType = { isFormField: true, keyMapDefs: listValue };
 const measurementTable: ControlType = { isMeasurementTable: true, hasSchema: true };
 
@@ -109,8 +115,8 @@ const types = new Map<string, ControlType>(
     touchslider: { ...field, dataType: "number" },
     datefield: { ...field, dataType: "date" },
     timefield: { ...field, dataType: "time" },
-    checkbox: { ...field, dataType: "boolean" },
-    radio: { ...field, dataType: "boolean" },
+    checkbox: choice,
+    radio: choice,
     checkboxgroup: field,
     radiogroup: field,
 
@@ -128,10 +134,18 @@ const types = new Map<string, ControlType>(
     attachmentbutton: { dataType: "attachment" },
 
     table: { hasSchema: true, keyMapDefs: valuesOfTable },
-    numbercol: { dataType: "number" },
-    datecol: { dataType: "date" },
-    timecol: { dataType: "time" },
-    checkcol: { dataType: "boolean" },
+    gridcolumn: column,
+    countercol: column,
+    gridcol: column,
+    numbercol: { ...column, dataType: "number" },
+    datecol: { ...column, dataType: "date" },
+    timecol: { ...column, dataType: "time" },
+    listcol: column,
+    checkcol: { ...column, dataType: "boolean" },
+    infocol: column,
+    "vexo-formlinkcol": column,
+    shortcutcol: column,
+    "vexo-attachmentcol": column,
 
     measurementtable: { ...measurementTable, keyMapDefs: measurements },
     chemicaltesttable: { ...measurementTable, keyMapDefs: chemicalTests },
