@@ -350,6 +350,20 @@ test("components are copied, converted and removed", async () => {
   expect(template.pages[0]).not.toHaveProperty("allowBlank");
 });
 
+test("a component becomes none that can't hold what is in it", () => {
+  const { editor, select, items, notices } = openDesigner([
+    pageOf([
+      { xtype: "dynamicpanel", key: "d", items: [text("a")] },
+      { xtype: "table", key: "t", columns: [{ xtype: "gridcol", key: "c" }] },
+    ]),
+  ]);
+  const before = items();
+  select("_d", "_t");
+  for (const xtype of ["table", "radiogroup", "dynamicpages", "dynamicpanel"]) editor.switchComponents(xtype);
+  expect(items()).toEqual(before);
+  expect(new Set(notices.mock.calls.flat())).toEqual(new Set(["Illegal conversion."]));
+});
+
 test("a key that is pasted twice is named at once, and all is well when one of them is gone", async () => {
   const { editor, select, designer } = openDesigner([pageOf([text("a")])]);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();

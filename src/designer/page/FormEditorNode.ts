@@ -134,7 +134,9 @@ export class FormEditorNode
   /** Becomes a component of another type, with all the values that it has. False when that is refused. */
   switchType(xtype: string): boolean {
     const type = componentCatalog.get(xtype);
-    if (!type || this.unknown || xtype === this.xtype || !this.parent?.accepts({ xtype })) {
+    const canHold = ({ type: child }: FormEditorNode) => !child || child.allowParents.includes(xtype);
+    const fits = this.parent?.accepts({ xtype }) && (type?.leaf || this.children.every(canHold));
+    if (!type || this.unknown || xtype === this.xtype || !fits) {
       UI.ghostMsg("Illegal conversion.");
       return false;
     }
