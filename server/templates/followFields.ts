@@ -1,4 +1,10 @@
-import { followKey, type MovedKeys, movedKeys, withOtherKeys } from "../../src/base/templates/movedKeys.ts";
+import {
+  followKey,
+  idsIn,
+  type MovedKeys,
+  movedKeys,
+  withOtherKeys,
+} from "../../src/base/templates/movedKeys.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { laterThan } from "../store/laterThan.ts";
 import type { Store } from "../store/openStore.ts";
@@ -30,7 +36,7 @@ const ofWorkflow = ["userKeys", "toKeys", "ccKeys", "replyToKeys", "startAtKey",
  */
 export function followFields(store: Store, template: Template, before: Template): Template {
   const restricted = stayRestricted(template, before);
-  const moved = movedKeys(before.pages ?? [], template.pages ?? []);
+  const moved = movedKeys(idsIn(before.pages), idsIn(template.pages));
   followInRoles(store, template, before, moved);
   if (!moved) return restricted;
   const follow: Follow = (key) => followKey(moved, key);

@@ -1,4 +1,10 @@
-import { followKey, type Move, type MovedKeys, movesBetween } from "../../src/base/templates/movedKeys.ts";
+import {
+  followKey,
+  idsIn,
+  type Move,
+  type MovedKeys,
+  movesBetween,
+} from "../../src/base/templates/movedKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { updateCopies } from "../admin/handedOn.ts";
 import { meetsConditions } from "../forms/meetsConditions.ts";
@@ -15,7 +21,7 @@ import type { Template } from "./Template.ts";
  */
 export function followInRoles(store: Store, template: Template, before: Template, moved?: MovedKeys): void {
   const { tenantId, templateId } = template;
-  const moves = movesBetween(before.pages ?? [], template.pages ?? []);
+  const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
   if (!moves.length) return;
   const earlierKeys = new Set(before.keyMap.map(({ key }) => key));
   const follow = (key: string) => (moved ? followKey(moved, key) : key);

@@ -1,5 +1,5 @@
 import { HIDDEN, restrictionLevel, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
-import { type Move, movesBetween } from "../../src/base/templates/movedKeys.ts";
+import { idsIn, type Move, movesBetween } from "../../src/base/templates/movedKeys.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
@@ -11,7 +11,7 @@ type Restricted = Pick<SyncSetting, "accessRestriction">;
  * stays at least as restricted as it was. So does one that was taken out: older documents still hold its values.
  */
 export function stayRestricted(template: Template, before: Template): Template {
-  const moves = movesBetween(before.pages ?? [], template.pages ?? []);
+  const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
   const present = new Set(keysOf(template));
   const gone = keysOf(before).filter((key) => !present.has(key));
   if (!moves.length && !gone.length) return template;

@@ -83,7 +83,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     Templates.batch(() => {
       if (work() === false) return;
       const page = this.#savePage();
-      if (schema) this.template.updateProperties();
+      if (schema) this.template.updateProperties(this.template.lastIds.data?.map(({ id }) => id));
       if (schema && redraw) formController.initCalculationEngine();
       if (redraw) this.canvas.design.refreshPage(copyPages([page])[0]);
       this.properties.refresh();
@@ -94,6 +94,19 @@ export class DesignerController extends ViewController<{ template: Template }> {
     this.changePage(() => {
       this.tree.startPage(`Page ${this.canvas.pages.children.length + 1}`);
       this.editor.select([this.tree.root]);
+    });
+  }
+
+  /** What was named on the page can live on elsewhere. */
+  async removePage(): Promise<void> {
+    const { template } = this;
+    const { pages } = template;
+    await this.canvas.design.removePage(template);
+    if (template.pages === pages) return;
+    Templates.batch(() => {
+      template.set(followReferences(template, pages, template.pages));
+      template.updateProperties();
+      formController.initCalculationEngine();
     });
   }
 
@@ -169,7 +182,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     const index = pages.findIndex(({ itemId }) => itemId === page.itemId);
     const changed = index < 0 ? [...pages, page] : pages.with(index, page);
     this.#shown.add(page);
-    this.template.set({ pages: changed, ...followReferences(this.template, changed), dirty: true });
+    this.template.set({ pages: changed, ...followReferences(this.template, pages, changed), dirty: true });
     return page;
   }
 

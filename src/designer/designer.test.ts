@@ -162,37 +162,91 @@ test("what names a field follows it when it is moved or gets another key", () =>
     defaultData: [{ data: [{ k: "w.1.z" }] }],
     translations: { de: [{ k: "v1" }, { k: "d._label" }] },
   });
-
-  // A key that another field has keeps its meaning.
-  vi.spyOn(UI, "alert").mockResolvedValue();
-  edit(editor, node("_a"), "ownKey", "b");
-  edit(editor, node("_a"), "ownKey", "e");
-  expect(template.titleTpl).toBe("{b} {w.z}+ {v1}");
 });
 
-test("what names a field follows it to another page, and so do buttons", async () => {
-  const scan = { xtype: "barcode", destination: "a" };
-  const link = { xtype: "vexo-formlink", foreignKeyTpl: "{a}, {b}" };
-  const { designer, editor, template, select, node } = openDesigner(
-    [
-      pageOf([text("a"), scan, link]),
-      pageOf([{ xtype: "dynamicpanel", key: "d", items: [text("b")] }], { itemId: "_two" }),
-    ],
-    { calculations: [{ display: "{b}", formula: "{a} * 2" }] },
-  );
+test("fields exchange their keys by way of one in use, and what names them goes on meaning them", () => {
+  const { editor, template, node } = openDesigner([pageOf([text("a"), text("b")])], {
+    titleTpl: "{a} - {b}",
+    repeaters: [{ from: "a", to: ["b"] }],
+    defaultData: [{ name: "", data: [{ k: "a", v: 1 }] }],
+  });
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  editor.rawSettingsEnabled = true;
+  const named = () => [template.titleTpl, template.repeaters[0].from, template.defaultData[0].data[0].k];
+  edit(editor, node("_a"), "ownKey", "b");
+  expect(alert).toHaveBeenCalledOnce();
+  expect(named()).toEqual(["{a} - {b}", "a", "a"]);
+  edit(editor, node("_b"), "ownKey", "a");
+  expect(named()).toEqual(["{b} - {a}", "b", "b"]);
+  edit(editor, node("_a"), "ownKey", "a");
+  edit(editor, node("_a"), "ownKey", "c");
+  expect(named()).toEqual(["{c} - {a}", "c", "c"]);
+});
+
+test.each<[string, (opened: ReturnType<typeof openDesigner>) => Promise<void>]>([
+  [
+    "copied, pasted and deleted",
+    async ({ designer, editor, select }) => {
+      designer.canvas.setCard(1);
+      select("_b");
+      editor.pasteNodes({ keepIdentity: true });
+      designer.canvas.setCard(0);
+      select("_a");
+      await editor.removeNodes();
+    },
+  ],
+  [
+    "cut and pasted",
+    async ({ designer, editor, select }) => {
+      await editor.removeNodes();
+      designer.canvas.setCard(1);
+      select("_b");
+      editor.pasteNodes({ keepIdentity: true });
+    },
+  ],
+  [
+    "copied and pasted, and its page removed",
+    async ({ designer, editor, select }) => {
+      designer.canvas.setCard(1);
+      select("_b");
+      editor.pasteNodes({ keepIdentity: true });
+      designer.canvas.setCard(0);
+      await designer.removePage();
+    },
+  ],
+])("what names a field follows it to another page when it is %s", async (_, move) => {
+  const onSecond = [
+    { xtype: "dynamicpanel", key: "d", items: [text("b")] },
+    { xtype: "barcode", destination: "a" },
+    { xtype: "vexo-formlink", foreignKeyTpl: "{a}, {b}" },
+    { xtype: "combo", key: "c", dataListT: "a" },
+    { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "e", editor: { dataListT: "a" } }] },
+    { xtype: "combo", key: "f", dataListT: "a", list: "View" },
+  ];
+  const opened = openDesigner([pageOf([text("a")]), pageOf(onSecond, { itemId: "_two" })], {
+    calculations: [{ display: "{b}", formula: "{a} * 2" }],
+    repeaters: [{ from: "a", to: ["d.b"] }],
+    lists: [{ key: "_f", listId: "v", type: "dataview" }],
+    attachments: [{ name: "Plan", keys: ["a"] }],
+  });
+  const { designer, editor, template, select, node } = opened;
   select("_a");
   editor.copyNodes();
-  designer.canvas.setCard(1);
-  select("_b");
-  editor.pasteNodes({ keepIdentity: true });
-  expect(template.calculations[0].formula).toBe("{a} * 2");
-  designer.canvas.setCard(0);
-  select("_a");
-  await editor.removeNodes();
-  expect(template.calculations[0].formula).toBe("{d.a} * 2");
-  const buttons = [{ destination: "d.a" }, { foreignKeyTpl: "{d.a}, {b}" }];
-  expect(template.pages[0].items).toMatchObject(buttons);
+  await move(opened);
+  expect(template).toMatchObject({
+    calculations: [{ formula: "{d.a} * 2" }],
+    repeaters: [{ from: "d.a" }],
+    attachments: [{ keys: ["d.a"] }],
+  });
+  expect(template.pages.at(-1)?.items?.slice(1)).toMatchObject([
+    { destination: "d.a" },
+    { foreignKeyTpl: "{d.a}, {b}" },
+    { dataListT: "d.a" },
+    { columns: [{ editor: { dataListT: "d.a" } }] },
+    { dataListT: "a" }, // a column of the data view
+  ]);
   // The next change of the page keeps what has followed.
+  designer.canvas.setCard(template.pages.length - 1);
   expect(node("_barcode").configs.destination).toBe("d.a");
 });
 

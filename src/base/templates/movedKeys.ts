@@ -14,17 +14,26 @@ export interface Move {
   to: string;
 }
 
+/** A component with the id that it is known by. */
+export interface KnownId {
+  itemId: string;
+  id: string;
+}
+
+/** What the components of some pages are known by. Several share an item id after a copy "with identical key". */
+export function idsIn(pages: readonly PageComponent[] = [], ids: WalkOptions["ids"] = "data"): KnownId[] {
+  return walkPages(pages, ({ itemId }, _keys, _names, id) => (itemId && id ? { itemId, id } : undefined), {
+    ids,
+  });
+}
+
 /**
  * The ids that components had before a change of the pages, each with those that they have now. Components keep their item
- * ids. Several share one after a copy "with identical key", which is how they come to another page.
+ * ids: that is how one is found that was copied to another page and deleted where it was.
  */
-export function movesBetween(
-  before: readonly PageComponent[],
-  after: readonly PageComponent[],
-  ids: WalkOptions["ids"] = "data",
-): Move[] {
-  const is = idsByItem(after, ids);
-  return Array.from(idsByItem(before, ids)).flatMap(([itemId, had]) => {
+export function movesBetween(before: readonly KnownId[], after: readonly KnownId[]): Move[] {
+  const is = group(after, "itemId", "id");
+  return Array.from(group(before, "itemId", "id")).flatMap(([itemId, had]) => {
     const has = is.get(itemId) ?? [];
     const isMove = (from: string, to: string) => from !== to && !(has.includes(from) && had.includes(to));
     return had.flatMap((from) =>
@@ -34,17 +43,13 @@ export function movesBetween(
 }
 
 /**
- * Where to look for what the pages before a change had; undefined when every component has kept its id. Components can
+ * Where to look for what the components had before a change; undefined when every one has kept its id. Components can
  * change places. But an old id that a new component has now, or one that has stayed, leads nowhere, and neither does a new
  * id that such a one had before: what names it means the other component.
  */
-export function movedKeys(
-  before: readonly PageComponent[],
-  after: readonly PageComponent[],
-  ids: WalkOptions["ids"] = "data",
-): MovedKeys | undefined {
-  const [had, has] = [before, after].map((pages) => itemsById(pages, ids));
-  const moves = clearMoves(movesBetween(before, after, ids), had, has);
+export function movedKeys(before: readonly KnownId[], after: readonly KnownId[]): MovedKeys | undefined {
+  const [had, has] = [before, after].map((known) => group(known, "id", "itemId"));
+  const moves = clearMoves(movesBetween(before, after), had, has);
   if (!moves.length) return undefined;
   const moved = new Map([...had.keys(), ...has.keys()].map((id) => [id, id]));
   for (const { from, to } of moves) moved.set(from, to);
@@ -52,7 +57,7 @@ export function movedKeys(
 }
 
 /** Without the moves whose ids mean another component, too. One that is left out can take others with it. */
-function clearMoves(moves: Move[], had: ItemsById, has: ItemsById): Move[] {
+function clearMoves(moves: Move[], had: Grouped, has: Grouped): Move[] {
   const arrived = new Set(moves.map(({ itemId, to }) => `${itemId} ${to}`));
   const left = new Set(moves.map(({ itemId, from }) => `${itemId} ${from}`));
   const clear = moves.filter(({ itemId, from, to }) => {
@@ -83,15 +88,21 @@ export function followKey(moved: MovedKeys, key: string): string {
 /**
  * A record with other texts in these of its members, at any depth: texts or lists of them. It is the very same one where
  * none of them is another.
+ * @param stays whether a record within it is left as it is
  */
-export function withOtherKeys<T>(record: T, members: readonly string[], follow: (text: string) => string): T {
+export function withOtherKeys<T>(
+  record: T,
+  members: readonly string[],
+  follow: (text: string) => string,
+  stays: (record: Readonly<Record<string, unknown>>) => boolean = () => false,
+): T {
   const change = (value: unknown, isMeant: boolean): unknown => {
     if (typeof value === "string") return isMeant ? follow(value) : value;
     if (Array.isArray(value)) {
       const list = value.map((each) => change(each, isMeant));
       return list.some((each, index) => each !== value[index]) ? list : value;
     }
-    if (!isObject(value)) return value;
+    if (!isObject(value) || stays(value)) return value;
     const entries = Object.entries(value);
     const changed = entries.map(([name, each]) => [name, change(each, members.includes(name))] as const);
     return changed.some(([, each], index) => each !== entries[index][1])
@@ -108,24 +119,13 @@ function followSummary(moved: MovedKeys, start: string): string | undefined {
   return next?.replace(/\.(?=[^.]*$)/, "-");
 }
 
-function idsByItem(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
+type Grouped = ReadonlyMap<string, readonly string[]>;
+
+/** The ids by their components, or the components by their ids. */
+function group(known: readonly KnownId[], by: keyof KnownId, of: keyof KnownId): Grouped {
   const found = new Map<string, string[]>();
-  for (const { itemId, id } of componentsIn(pages, ids)) addToGroup(found, itemId, id);
+  for (const each of known) addToGroup(found, each[by], each[of]);
   return found;
-}
-
-type ItemsById = ReadonlyMap<string, readonly string[]>;
-
-function itemsById(pages: readonly PageComponent[], ids: WalkOptions["ids"]): ItemsById {
-  const found = new Map<string, string[]>();
-  for (const { itemId, id } of componentsIn(pages, ids)) addToGroup(found, id, itemId);
-  return found;
-}
-
-function componentsIn(pages: readonly PageComponent[], ids: WalkOptions["ids"]) {
-  return walkPages(pages, ({ itemId }, _keys, _names, id) => (itemId && id ? { itemId, id } : undefined), {
-    ids,
-  });
 }
 
 function lastMark(text: string, before: number): number {

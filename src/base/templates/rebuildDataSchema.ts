@@ -4,6 +4,7 @@ import { customRowsAt } from "./fieldValues";
 import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
 import type { CustomField, KeyMapRow, ListBinding, Repeater } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
+import { schemaFault } from "./schemaFault";
 
 interface TemplateParts {
   pages: readonly PageComponent[];
@@ -13,10 +14,15 @@ interface TemplateParts {
   lists?: readonly ListBinding[];
 }
 
-/** The data schema that a template's pages give, and the repeaters that still find their keys in it. */
+/**
+ * The data schema that a template's pages give, and the repeaters that still find their keys in it. All of them stay while
+ * fields share a key, as one of them is to get another.
+ * @param awaited keys whose fields may come back
+ */
 export function rebuildDataSchema(
   { pages, keyMap = [], repeaters = [], lists = [] }: TemplateParts,
   customFieldsOf: (itemId: string | undefined) => readonly CustomField[] = () => [],
+  awaited: readonly string[] = [],
 ): { keyMap: KeyMapRow[]; repeaters: Repeater[] } {
   const before = new Map(keyMap.map((row) => [row.key, row]));
   const bound = groupBy(lists, (list): string | undefined => list.key);
@@ -26,7 +32,8 @@ export function rebuildDataSchema(
     customFieldsOf,
   };
   const rows = pages.flatMap((page) => generateDataSchema(page, context));
-  return { keyMap: rows, repeaters: pruneRepeaters(repeaters, rows) };
+  const known = keysAndParents([...rows.map(({ key }) => key), ...awaited]);
+  return { keyMap: rows, repeaters: schemaFault(rows) ? [...repeaters] : pruneRepeaters(repeaters, known) };
 }
 
 /** The custom fields that a schema holds for a list field. */
@@ -37,20 +44,19 @@ export function customFieldsIn(keyMap: readonly KeyMapRow[], itemId: string | un
   return customRowsAt(keyMap, at).map(({ key, type }) => ({ name: key.slice(start), type }));
 }
 
-function pruneRepeaters(repeaters: readonly Repeater[], keyMap: readonly KeyMapRow[]): Repeater[] {
-  const known = keysAndParents(keyMap);
+function pruneRepeaters(repeaters: readonly Repeater[], known: ReadonlySet<string>): Repeater[] {
   return repeaters
     .filter(({ from }) => isIn(known, from))
     .map(({ from, to }) => ({ from, to: to.filter((key) => known.has(key) && depth(key) >= depth(from)) }))
     .filter(({ to }) => to.length);
 }
 
-/** Every key of the schema and every key that others lie beneath. */
-function keysAndParents(keyMap: readonly KeyMapRow[]): Set<string> {
-  const keys = new Set<string>();
-  for (const { key } of keyMap)
-    for (let end = key.length; end > 0; end = key.lastIndexOf(".", end - 1)) keys.add(key.slice(0, end));
-  return keys;
+/** The keys, and every key that they lie beneath. */
+function keysAndParents(keys: readonly string[]): Set<string> {
+  const all = new Set<string>();
+  for (const key of keys)
+    for (let end = key.length; end > 0; end = key.lastIndexOf(".", end - 1)) all.add(key.slice(0, end));
+  return all;
 }
 
 function depth(key: string): number {

@@ -4,7 +4,7 @@ import { findFirstPageComponent, findPageComponents } from "./findPageComponents
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
 import { keyAfter } from "./keyAfter";
-import { movedKeys } from "./movedKeys";
+import { idsIn, movedKeys } from "./movedKeys";
 import { nameDataSets } from "./nameDataSets";
 import type { PageComponent } from "./PageComponent";
 import { rebuildDataSchema } from "./rebuildDataSchema";
@@ -287,6 +287,6 @@ test.each([
       items: Object.entries(keys).map(([itemId, key]) => ({ xtype: "textfield", itemId, key })),
     },
   ];
-  const moved = movedKeys(pagesOf(before), pagesOf(after));
+  const moved = movedKeys(idsIn(pagesOf(before)), idsIn(pagesOf(after)));
   expect(moved && Object.fromEntries([...moved].filter(([from, to]) => from !== to))).toEqual(expected);
 });

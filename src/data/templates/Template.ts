@@ -1,4 +1,4 @@
-import { flag, text } from "../../base/records/fields";
+import { flag, map, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { fieldName } from "../../base/templates/fieldName";
 import { findFirstPageComponent, findPageComponents } from "../../base/templates/findPageComponents";
@@ -16,6 +16,7 @@ import type {
   ListBinding,
 } from "../../base/templates/KeyMapRow";
 import { keyAfter } from "../../base/templates/keyAfter";
+import type { KnownId } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { customFieldsIn, rebuildDataSchema } from "../../base/templates/rebuildDataSchema";
 import { resetDataKeys } from "../../base/templates/resetDataKeys";
@@ -54,6 +55,8 @@ export class Template extends record(
     lockedBy: text(),
     /** The user's company when it came here, or was made: partners get to see less of a template. */
     companyId: text(() => Account.getUser()?.tenantId ?? ""),
+    /** While it is designed: what components are known by that have no key of their own at the moment, by the kind of id. */
+    lastIds: map<KnownId[]>(),
   },
   { id: "id" },
   AbstractTemplate,
@@ -86,9 +89,9 @@ export class Template extends record(
     return walkPages(this.pages, visit);
   }
 
-  /** Derives the data schema from the pages, and drops repeaters that lost their keys. */
-  updateProperties(): void {
-    this.set(rebuildDataSchema(this, (itemId) => this.#customFieldsOf(itemId)));
+  /** Derives the data schema from the pages, and drops repeaters that lost their keys, unless these are awaited. */
+  updateProperties(awaited: readonly string[] = []): void {
+    this.set(rebuildDataSchema(this, (itemId) => this.#customFieldsOf(itemId), awaited));
   }
 
   generateDataSchema(component: PageComponent, keyPrefix = "", namePrefix: string | null = ""): KeyMapRow[] {

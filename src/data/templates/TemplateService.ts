@@ -123,6 +123,7 @@ async function uploadTemplate(template: Template): Promise<void> {
     lockedBy: undefined,
     phantom: false,
     uploadId: undefined,
+    lastIds: {},
   });
   // After a lost answer, a synchronization may have brought the same template.
   const twin = Templates.records.find((other) => other !== template && other.templateId === templateId);

@@ -1,23 +1,61 @@
-import { followKey, type MovedKeys, movedKeys, withOtherKeys } from "../../base/templates/movedKeys";
+import {
+  followKey,
+  idsIn,
+  type KnownId,
+  type MovedKeys,
+  movedKeys,
+  withOtherKeys,
+} from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { replaceReferences } from "../../base/templates/translateKeys";
 import type { Translations } from "../../base/templates/translations";
+import { groupBy } from "../../base/values/groupBy";
 import type { Template } from "../../data/templates/Template";
 
 /** Settings of components that name another field by its key, and those that have keys in braces. */
 const keySettings = ["destination", "linkKey", "batchPluckKey", "pagesTotalKey", "blockDataListT"];
 const textSettings = ["foreignKeyTpl", "contentTpl"];
+/** Where a list takes its items from: fields of the same form, unless a data view gives them. */
+const listSettings = ["dataListT", "dataListV", "dataListF"];
 
 /**
- * What a template says of its fields, for the pages that it is about to get: buttons, formulas, rules, sources, titles, first
- * values and translations stay with a field that was moved or got another key.
+ * What a template says of its fields, once its pages have changed: buttons, lists, formulas, rules, sources, titles, first
+ * values, files and translations stay with a field that was moved or got another key.
  */
-export function followReferences(template: Template, pages: readonly PageComponent[]): Partial<Template> {
-  const moved = movedKeys(template.pages, pages);
-  const renamed = movedKeys(template.pages, pages, "translation");
+export function followReferences(
+  template: Template,
+  before: readonly PageComponent[],
+  pages: readonly PageComponent[],
+): Partial<Template> {
+  const { data, translation } = template.lastIds;
+  const keys = followIds(data, idsIn(before), idsIn(pages));
+  const paths = followIds(translation, idsIn(before, "translation"), idsIn(pages, "translation"));
   return {
-    ...(moved && withKeys(template, pages, moved)),
-    ...(renamed && { translations: withIds(template.translations, renamed) }),
+    lastIds: { data: keys.lastIds, translation: paths.lastIds },
+    ...(keys.moved && withKeys(template, pages, keys.moved)),
+    ...(paths.moved && { translations: withIds(template.translations, paths.moved) }),
+  };
+}
+
+/**
+ * Fields exchange their keys one after the other, and are cut before they are pasted elsewhere. A component that has no id
+ * of its own meanwhile stays known by its last one, until that is given to another in its stead.
+ */
+function followIds(lastIds: readonly KnownId[] = [], before: readonly KnownId[], after: readonly KnownId[]) {
+  const present = new Set(after.map(({ itemId }) => itemId));
+  const owners = groupBy(after, ({ id }) => id);
+  const displaced = new Set(lastIds.map(({ id }) => id));
+  const known = [...lastIds, ...before.filter(({ id }) => !displaced.has(id))].filter(
+    ({ itemId, id }) => present.has(itemId) || !owners.has(id),
+  );
+  const moved = movedKeys(known, after);
+  const isOwn = ({ itemId, id }: KnownId) =>
+    owners.get(id)?.every((owner) => owner.itemId === itemId) ?? false;
+  return {
+    moved,
+    lastIds: known
+      .map(({ itemId, id }) => ({ itemId, id: moved?.get(id) ?? id }))
+      .filter((each) => !isOwn(each)),
   };
 }
 
@@ -27,8 +65,12 @@ function withKeys(template: Template, pages: readonly PageComponent[], moved: Mo
   const follow = (key: string) => followKey(moved, key);
   const within = (text: string) =>
     replaceReferences(text, (name) => (variables.includes(name) ? name : follow(name)));
+  const offersDataView = ({ itemId }: { itemId?: unknown }) =>
+    template.lists.some(({ key, type }) => key === itemId && type === "dataview");
+  const withLists = withOtherKeys([...pages], listSettings, follow, offersDataView);
   return {
-    pages: withOtherKeys(withOtherKeys([...pages], keySettings, follow), textSettings, within),
+    pages: withOtherKeys(withOtherKeys(withLists, keySettings, follow), textSettings, within),
+    attachments: withOtherKeys(template.attachments, ["keys", "filter"], follow),
     thumbnailKey: thumbnailKey && follow(thumbnailKey),
     titleTpl: titleTpl && within(titleTpl),
     fileTpl: fileTpl && within(fileTpl),

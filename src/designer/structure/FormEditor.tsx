@@ -82,7 +82,7 @@ function mainMenu(editor: FormEditorController): MenuEntry[] {
   const { template, canvas } = designer;
   return [
     { text: "New Page", glyph: "plus", run: () => designer.addNewPage() },
-    { text: "Remove Current Page", glyph: "trash-can", run: () => canvas.design.removePage(template) },
+    { text: "Remove Current Page", glyph: "trash-can", run: () => designer.removePage() },
     {
       text: "Move Page Up",
       glyph: "arrow-up",
