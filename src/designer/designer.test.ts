@@ -379,11 +379,10 @@ test("a drag moves the selection by one offset, or only the component that isn't
 
 test("components are copied, converted and removed", async () => {
   const list = { xtype: "combo", key: "a", keyName: "A", list: "Countries", indexed: true };
+  const lists = [{ key: "_a", listId: "countries", type: "default" }];
   const { editor, template, select, items, notices } = openDesigner(
     [pageOf([list, { xtype: "textarea", key: "b" }])],
-    {
-      lists: [{ key: "_a", listId: "countries", type: "default" }],
-    },
+    { lists },
   );
   select("_a");
   editor.copyNodes();
@@ -393,7 +392,11 @@ test("components are copied, converted and removed", async () => {
   await editor.removeNodes();
   expect(template.lists).toEqual([]);
   editor.pasteNodes({ keepIdentity: true });
-  expect(items()[2]).toEqual({ xtype: "combo", itemId: "_a", key: "a", keyName: "A" });
+  expect(items()[2]).toEqual({ xtype: "combo", itemId: "_a", key: "a", keyName: "A", list: "Countries" });
+  expect(template.lists).toEqual(lists);
+  editor.switchComponents("textfield");
+  expect(items()[2]).not.toHaveProperty("list");
+  expect([template.lists, template.keyMap.filter((row) => row.listReference)]).toEqual([[], []]);
 
   select("_b");
   editor.switchComponents("label");

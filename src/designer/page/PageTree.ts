@@ -1,19 +1,22 @@
 import { TreeCollection, type TreePlace } from "../../base/records/TreeCollection";
 import { copyPages } from "../../base/templates/copyPages";
+import type { ListBinding } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
-import type { FileRef } from "../../data/files/FileRef";
 import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
-import { componentCatalog } from "../catalog/componentCatalog";
+import { type Configs, componentCatalog } from "../catalog/componentCatalog";
 import { FormEditorNode, type NodeData, newNodeData } from "./FormEditorNode";
 import { deserializePage, serializeNode } from "./pageFormat";
 
+/** What a template keeps for its components under their item ids: their pictures and lists. */
+export type KeptParts = Readonly<Pick<Template, "files" | "lists">>;
+
 interface CopySettings {
   keepIdentity?: boolean;
-  /** Where the pictures of what is copied are found; in the same template when not given. */
-  files?: readonly FileRef[];
+  /** Where that of what is copied is found; in the same template when not given. */
+  kept?: KeptParts;
 }
 
 /** The components of the page that is being designed. Its root is the page. */
@@ -47,29 +50,25 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
   }
 
   /**
-   * Puts a copy in, with its pictures. It is another component, with new item ids and keys and without names, unless it
-   * is to keep its identity. Lists are bound to item ids, and don't come along in either case.
+   * Puts a copy in, with its pictures. It is another component, with new item ids and keys and without names and lists,
+   * unless it is to keep its identity.
    */
   insertNode(
     data: NodeData,
     place: TreePlace<FormEditorNode>,
-    { keepIdentity = false, files = this.template.files }: CopySettings = {},
+    { keepIdentity = false, kept = this.template }: CopySettings = {},
   ): FormEditorNode {
     const newKey = this.#keyMaker();
     const copy = (each: NodeData): NodeData => {
       const made = { ...each, ...(!keepIdentity && newIdentity(each, newKey)) };
-      this.#addFiles(
-        files.filter(({ key }) => key === each.itemId).map((file) => withKey(file, made.itemId)),
+      const isOfCopied = ({ key }: { key: string }) => key === each.itemId;
+      this.#add(
+        "files",
+        kept.files.filter(isOfCopied).map((file) => ({ ...file, key: made.itemId ?? "" })),
       );
-      return {
-        ...made,
-        configs: {
-          ...each.configs,
-          ...(each.configs.list ? { list: null } : {}),
-          ...(each.configs.mpList ? { mpList: null } : {}),
-        },
-        items: each.items.map(copy),
-      };
+      if (keepIdentity) this.#add("lists", kept.lists.filter(isOfCopied));
+      const configs = keepIdentity ? each.configs : withoutLists(each.configs);
+      return { ...made, configs, items: each.items.map(copy) };
     };
     return this.batch(() => {
       const [node] = this.placeRows([copy(data)], place);
@@ -78,11 +77,27 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     });
   }
 
-  #addFiles(files: readonly FileRef[]): void {
-    const { template } = this;
-    const present = new Set(template.files.map(({ key }) => key));
-    const added = files.filter(({ key }) => !present.has(key));
-    if (added.length) template.set({ files: [...template.files, ...added] });
+  /** Lets go of the lists that components bring from their former type, and that the one they have now can't offer. */
+  dropUnusedLists(converted: readonly FormEditorNode[]): void {
+    const { lists, keyMap } = this.template;
+    const isUnused = (list?: ListBinding) =>
+      converted.some(
+        ({ itemId, type }) => itemId === list?.key && !(listProperty(list) in (type?.configs ?? {})),
+      );
+    const unused = lists.filter(isUnused);
+    if (unused.length === 0) return;
+    this.template.set({
+      lists: lists.filter((list) => !unused.includes(list)),
+      keyMap: keyMap.map((row) => (isUnused(row.listReference) ? { ...row, listReference: undefined } : row)),
+    });
+    for (const list of unused) this.nodeOf(list.key)?.configure({ [listProperty(list)]: null });
+  }
+
+  /** What a component has already stays. */
+  #add<Part extends keyof KeptParts>(part: Part, entries: KeptParts[Part]): void {
+    const before: readonly { key: string }[] = this.template[part];
+    const added = entries.filter(({ key }) => !before.some((entry) => entry.key === key));
+    if (added.length) this.template.set({ [part]: [...before, ...added] });
   }
 
   #load(page: NodeData): void {
@@ -104,8 +119,14 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
   }
 }
 
-function withKey(file: FileRef, key = file.key): FileRef {
-  return { ...file, key };
+/** Where a component names the list that is bound to it. */
+function listProperty({ property }: ListBinding): string {
+  return property ? `${property}List` : "list";
+}
+
+function withoutLists(configs: Configs): Configs {
+  const lists = ["list", "mpList"].filter((name) => configs[name]);
+  return { ...configs, ...Object.fromEntries(lists.map((name) => [name, null])) };
 }
 
 function newIdentity({ xtype, ownKey, unknown }: NodeData, newKey: () => string): Partial<NodeData> {

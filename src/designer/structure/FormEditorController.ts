@@ -2,7 +2,6 @@ import { action, autorun, observable, reaction } from "mobx";
 import { viewState } from "../../base/page/viewState";
 import { html } from "../../base/text/html";
 import { app } from "../../core/app";
-import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { keepFiles } from "../../data/files/keptFiles";
 import type { RowDrop } from "../../ui/grid/drag/RowDrop";
@@ -18,6 +17,7 @@ import { UI } from "../../ui/UI";
 import type { DesignerController } from "../DesignerController";
 import { NodeSelector } from "../filter/NodeSelector";
 import { dataFlags, FormEditorNode, type NodeData } from "../page/FormEditorNode";
+import type { KeptParts } from "../page/PageTree";
 import { needForName, toggleFlag } from "./dataFlags";
 import { pageGrid, toolboxGrid } from "./structureGrids";
 
@@ -28,9 +28,9 @@ const widthsWithData = { tree: 600, toolbox: 170, label: 100 };
 const EXPERT_KEY = "X";
 
 /** Outlives the designer: what is copied in one template can be pasted into another. */
-const clipboard: { nodes: readonly NodeData[]; files: readonly FileRef[]; letGo(): void } = {
+const clipboard: { nodes: readonly NodeData[]; kept: KeptParts; letGo(): void } = {
   nodes: [],
-  files: [],
+  kept: { files: [], lists: [] },
   letGo() {},
 };
 app.on("login", emptyClipboard);
@@ -105,7 +105,12 @@ export class FormEditorController {
   switchComponents(xtype: string): void {
     const nodes = this.#selectedOrTell("Selected components first.");
     const convert = (node: FormEditorNode) => node.switchType(NodeSelector.selectNodeType(node, xtype));
-    this.designer.changePage(() => nodes.filter(convert).length > 0, { schema: true });
+    const convertAll = () => {
+      const converted = nodes.filter(convert);
+      this.designer.tree.dropUnusedLists(converted);
+      return converted.length > 0;
+    };
+    this.designer.changePage(convertAll, { schema: true });
   }
 
   async removeNodes(): Promise<void> {
@@ -127,10 +132,14 @@ export class FormEditorController {
     if (nodes.length < selected.length) UI.ghostMsg("Cannot copy Active Page.");
     if (nodes.length === 0) return;
     const itemIds = new Set(nodes.flatMap((node) => node.withDescendants.map(({ itemId }) => itemId)));
-    const files = this.designer.template.files.filter(({ key }) => itemIds.has(key));
+    const { files, lists } = this.designer.template;
+    const isOfCopied = ({ key }: { key: string }) => itemIds.has(key);
     fillClipboard(
       nodes.map((node) => node.getTreeConfigs()),
-      files.map((file) => ({ ...file })),
+      {
+        files: files.filter(isOfCopied).map((file) => ({ ...file })),
+        lists: lists.filter(isOfCopied),
+      },
     );
     UI.ghostMsg("Copied to clipboard.");
   }
@@ -139,12 +148,12 @@ export class FormEditorController {
   pasteNodes({ keepIdentity = false } = {}): void {
     if (clipboard.nodes.length === 0) UI.ghostMsg("Clipboard is empty.");
     const { tree, canvas } = this.designer;
-    const { files } = clipboard;
+    const { kept } = clipboard;
     const anchor = this.selected.at(-1) ?? tree.root;
     const under = anchor.parent ?? anchor;
     const paste = (data: NodeData) => {
       if (!under.isAllowedDrop(data)) return [];
-      const node = tree.insertNode(data, { under, before: anchor.nextSibling }, { keepIdentity, files });
+      const node = tree.insertNode(data, { under, before: anchor.nextSibling }, { keepIdentity, kept });
       canvas.design.updatePosition(node);
       return [node];
     };
@@ -301,14 +310,17 @@ export class FormEditorController {
 
 /** What one user has copied is none of the next one's business. */
 function emptyClipboard(): void {
-  fillClipboard([], []);
+  fillClipboard([], { files: [], lists: [] });
 }
 
 /** Copied pictures stay on the device until something else is copied, also when their template drops them. */
-function fillClipboard(nodes: readonly NodeData[], files: readonly FileRef[]): void {
-  const before = clipboard.files;
+function fillClipboard(nodes: readonly NodeData[], kept: KeptParts): void {
+  const { files: before } = clipboard.kept;
   clipboard.letGo();
-  Object.assign(clipboard, { nodes, files });
-  void keepFiles(files, () => new Promise<void>((resolve) => Object.assign(clipboard, { letGo: resolve })));
+  Object.assign(clipboard, { nodes, kept });
+  void keepFiles(
+    kept.files,
+    () => new Promise<void>((resolve) => Object.assign(clipboard, { letGo: resolve })),
+  );
   if (before.length) void FileService.remove(before);
 }
