@@ -421,6 +421,17 @@ test("a component becomes none that can't hold what is in it", () => {
   expect(new Set(notices.mock.calls.flat())).toEqual(new Set(["Illegal conversion."]));
 });
 
+test("a new field never gets the key of one that is gone", async () => {
+  const { editor, select, items } = openDesigner([pageOf([text("b"), text("c")])]);
+  editor.rawSettingsEnabled = true;
+  select("_b");
+  await editor.removeNodes();
+  edit(editor, editor.designer.tree.nodeOf("_c")!, "ownKey", "x");
+  drop(editor, tool(editor, "numberfield"));
+  drop(editor, tool(editor, "numberfield"));
+  expect(items().map(({ key }) => key)).toEqual(["x", "a", "d"]);
+});
+
 test("a key that is pasted twice is named at once, and all is well when one of them is gone", async () => {
   const { editor, select, designer } = openDesigner([pageOf([text("a")])]);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();

@@ -76,6 +76,8 @@ export class AbstractTemplate extends record({
   repeaters: list<Repeater>(),
   /** The next automatic data key. */
   nextKey: text(),
+  /** The keys that its components have had: documents can hold values under them. */
+  usedKeys: list<string>(),
   /** The data schema of its documents. */
   keyMap: list<KeyMapRow>(),
   pages: list<PageComponent>(),

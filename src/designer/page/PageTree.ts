@@ -107,11 +107,11 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     });
   }
 
-  /** Draws automatic keys. Those that came by typing, or by pasting from another template, are passed over. */
+  /** Draws automatic keys. Those that came by typing, or by pasting from another template, are passed over for good. */
   #keyMaker(): () => string {
     let taken: Set<string> | undefined;
     return () => {
-      taken ??= new Set(walkPages(this.template.pages, ({ key }) => key));
+      taken ??= new Set([...this.template.usedKeys, ...walkPages(this.template.pages, ({ key }) => key)]);
       let key = this.template.getNextAutoKey();
       while (taken.has(key)) key = this.template.getNextAutoKey();
       return key;

@@ -9,6 +9,7 @@ import {
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { replaceReferences } from "../../base/templates/translateKeys";
 import type { Translations } from "../../base/templates/translations";
+import { walkPages } from "../../base/templates/walkPages";
 import { groupBy } from "../../base/values/groupBy";
 import type { Template } from "../../data/templates/Template";
 
@@ -31,6 +32,7 @@ export function followReferences(
   const keys = followIds(data, idsIn(before), idsIn(pages));
   const paths = followIds(translation, idsIn(before, "translation"), idsIn(pages, "translation"));
   return {
+    usedKeys: [...new Set([...template.usedKeys, ...walkPages(before, ({ key }) => key)])],
     lastIds: { data: keys.lastIds, translation: paths.lastIds },
     ...(keys.moved && withKeys(template, pages, keys.moved)),
     ...(paths.moved && { translations: withIds(template.translations, paths.moved) }),
