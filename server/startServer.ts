@@ -7,6 +7,7 @@ import Fastify from "fastify";
 import { customPageFrame } from "../src/base/page/customPageFrame.ts";
 import { openFileStore } from "./files/openFileStore.ts";
 import { resumeFollowing } from "./forms/followOrigins.ts";
+import { resumeHandingOn } from "./forms/handOn.ts";
 import { removeLostMarks } from "./forms/removeMark.ts";
 import { answerErrors } from "./http/answerErrors.ts";
 import { readJson } from "./http/readJson.ts";
@@ -62,6 +63,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
   await store.transaction(() => {
     removeLostMarks(store);
+    resumeHandingOn(store);
     resumeFollowing(store);
     store.afterCommit(() => store.forms.texts.indexTheRest());
   });

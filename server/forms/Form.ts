@@ -82,6 +82,8 @@ export interface DeletedForm extends Item {
   templateId?: string;
   templateName?: string;
   title?: string;
+  /** What has taken its place. */
+  successorId?: string;
 }
 
 export interface FileRef extends Item {

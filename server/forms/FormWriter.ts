@@ -26,7 +26,13 @@ type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 const MOST_RULES_AT_ONCE = 20;
 
 /** What comes along with a document's content. */
-export type Beside = Partial<Pick<Form, "attachments" | "lastWrite">>;
+export type Beside = Partial<Pick<Form, "attachments" | "lastWrite"> & Heritage>;
+
+/** What a document keeps when another one takes its place. */
+export type Heritage = Pick<
+  Form,
+  "attachments" | "watchers" | "grants" | "groupIds" | "shares" | "link" | "sharedFrom"
+>;
 
 /** Where an edit comes from, and what it was made from. */
 interface Origin {
@@ -50,7 +56,7 @@ export class FormWriter {
 
   /** Inherited tags are set whether or not the caller may set them. */
   create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}, beside?: Beside): Form {
-    const { caller } = this.access;
+    const { caller, store } = this.access;
     this.#mustBeOpen(content.templateId);
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
@@ -59,7 +65,7 @@ export class FormWriter {
       formId,
       tenantId,
       ownerId: caller.userId,
-      content: { ...content, tags, lastChange: this.#now() },
+      content: { ...content, tags, lastChange: this.#now(store.formVersions.lastOrder("form", formId)) },
       watchers: [],
       grants: [],
       taggedBy: { ...this.#signTags(tags), ...inherited },
@@ -125,7 +131,7 @@ export class FormWriter {
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
-  remove(form: Form): void {
+  remove(form: Form, successorId?: string): void {
     const { store, caller } = this.access;
     const { formId, tenantId, lockedBy, content } = form;
     const { templateId, title } = content;
@@ -137,7 +143,7 @@ export class FormWriter {
     store.forms.remove(formId);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     const templateName = store.templates.get(templateId)?.name;
-    store.deletedForms.put({ formId, tenantId, templateId, templateName, title });
+    store.deletedForms.put({ formId, tenantId, templateId, templateName, title, successorId });
   }
 
   /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */

@@ -60,6 +60,11 @@ export class LongData {
     this.database.write(sql`DELETE FROM longData WHERE formId = ${formId}`);
   }
 
+  /** Gives a document's values to another one, which gets its versions. */
+  handOn(formId: string, successorId: string): void {
+    this.database.write(sql`UPDATE longData SET formId = ${successorId} WHERE formId = ${formId}`);
+  }
+
   /** Whether two contents have the same list of values. It reads none. */
   isSame(one: FormContent, other: FormContent): boolean {
     const [source, otherSource] = [sourceOf(one), sourceOf(other)];

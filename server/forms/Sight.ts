@@ -1,9 +1,11 @@
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
+import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 /** What a reader doesn't see in a document, and in another one that is made of it. */
@@ -34,6 +36,15 @@ export function sightsAt(
   return [...groupBy(sights, ([there]) => there).values()].flatMap((alike) => [
     ...new Map(alike.map((sight) => [sight[1], sight])).values(),
   ]);
+}
+
+/** The data keys under which a document holds anything. */
+export function filledKeys(content: FormContent): string[] {
+  return [
+    ...content.data.filter(({ v }) => !isEmpty(v)).map(({ k }) => k),
+    ...content.files.map(({ key }) => key),
+    ...fieldsOfMarkers(markersOf(content)),
+  ];
 }
 
 function isRestricted({ accessRestriction, syncSettings, formerSyncSettings = [] }: Template): boolean {

@@ -1,16 +1,23 @@
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { newId } from "../store/newId.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
+import { mayReceive } from "../templates/syncTargets.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { Beside, FormWriter } from "./FormWriter.ts";
+import { companiesOf } from "./FormTable.ts";
+import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
+import { handOn } from "./handOn.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix } from "./mix.ts";
+import { tellOfSharing } from "./notify.ts";
+import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
+import { movedWithRows } from "./sentAttachments.ts";
 
 /**
- * Puts a new document in the place of others. What is hidden in them is neither lost nor brought to light: it goes on
- * under the same keys and the same tags, and a document with which that can't be done stays.
+ * Puts a new document in the place of others, with all that hangs on them. What is hidden in them is neither lost nor
+ * brought to light: it goes on under the same keys and the same tags, and a document with which that can't be done stays.
  */
 export class Succession {
   /** The tags that keep the successor restricted, each with the user who has set it. */
@@ -18,6 +25,8 @@ export class Succession {
   readonly #replaced: Form[] = [];
   /** The content that each hidden value is taken from, by data key. */
   readonly #origins = new Map<string, { content: FormContent; stored?: string }>();
+  /** The first document that was made, if there are several. */
+  #successor: Form | undefined;
 
   constructor(
     readonly access: FormAccess,
@@ -35,17 +44,63 @@ export class Succession {
     for (const form of removable) this.#take(form);
   }
 
-  /** Stores a successor, with the values that its author couldn't see. */
-  create(writer: FormWriter, content: FormContent, formId?: string, beside?: Beside): Form {
+  /** Stores a successor, with what its author couldn't see and what belonged to its forerunners. */
+  create(writer: FormWriter, content: FormContent, formId = newId(), beside: Beside = {}): Form {
     let whole = content;
     const origins = Array.from(this.#origins.values(), (origin) => origin.content);
     for (const origin of new Set(origins))
       whole = mix(whole, origin, (key) => this.#origins.get(key)?.content === origin);
-    return writer.create(whole, formId, this.taggedBy, beside);
+    if (this.#hasHistory && !this.#successor)
+      this.access.store.formVersions.handOn(this.#replaced[0].formId, formId);
+    const heritage = this.#heritageFor(whole);
+    const attachments = [...heritage.attachments, ...(beside.attachments ?? [])];
+    const all = { ...heritage, ...beside, attachments };
+    const form = writer.create(this.#withLinks(whole), formId, this.taggedBy, all);
+    this.#successor ??= form;
+    return form;
   }
 
   removeForerunners(writer: FormWriter): void {
-    for (const form of this.#replaced) writer.remove(form);
+    const { store, caller } = this.access;
+    const successor = this.#successor;
+    if (!successor) return;
+    for (const form of this.#replaced) {
+      handOn(store, form.formId, successor.formId, this.#hasHistory);
+      writer.remove(form, successor.formId);
+    }
+    for (const partnerId of partnersOf(successor)) tellOfSharing(store, caller, partnerId, successor);
+  }
+
+  /** Whether the successor goes on as the one document that it replaces: several have no common history. */
+  get #hasHistory(): boolean {
+    return this.#replaced.length === 1 && this.#replaced[0].content.templateId === this.templateId;
+  }
+
+  #heritageFor(content: FormContent): Heritage {
+    const all = this.#replaced;
+    return {
+      attachments: all
+        .flatMap((form) => movedWithRows(form, content))
+        .map((attachment) => ({ ...attachment, attachmentId: newId() })),
+      watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
+      groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],
+      grants: [...new Map(all.flatMap(({ grants }) => grants).map((each) => [each.userId, each])).values()],
+      shares: [...new Map(all.flatMap(({ shares }) => shares).map((each) => [each.tenantId, each])).values()],
+      link: all.find(({ link }) => link)?.link,
+      sharedFrom: Object.assign({}, ...all.map(({ sharedFrom }) => sharedFrom)),
+    };
+  }
+
+  /** The successor stands below the same documents, and belongs to the same task. */
+  #withLinks(content: FormContent): FormContent {
+    const replacedIds = this.#replaced.map(({ formId }) => formId);
+    const parentIds = this.#replaced.flatMap((form) => form.content.parentIds);
+    const taskEventId = this.#replaced.find((form) => form.content.taskEventId)?.content.taskEventId;
+    return {
+      ...content,
+      parentIds: [...new Set([...content.parentIds, ...parentIds])].filter((id) => !replacedIds.includes(id)),
+      taskEventId: content.taskEventId ?? taskEventId,
+    };
   }
 
   #take(form: Form): void {
@@ -57,8 +112,35 @@ export class Succession {
       return !taken || taken.stored === stored.get(key);
     };
     if (!hidden.every(hasPlace) || !this.#staysHidden(hidden, content)) return;
+    if (!this.#keepsPartners(form) || this.#bringsToLight(form)) return;
     for (const key of hidden) this.#origins.set(key, { content, stored: stored.get(key) });
     this.#replaced.push(form);
+  }
+
+  /** There can be one partner that a document is exchanged with. Another template may not reach all of the partners. */
+  #keepsPartners(form: Form): boolean {
+    const { store } = this.access;
+    const linked = [...this.#replaced, form].flatMap(({ link }) => link?.partnerId ?? []);
+    if (new Set(linked).size > 1) return false;
+    if (form.content.templateId === this.templateId) return true;
+    const template = store.templates.get(this.templateId);
+    const successor = { ...form, content: { ...form.content, templateId: this.templateId } };
+    return (
+      (form.shares.length === 0 || template?.isMultiPartnerSharing === true) &&
+      partnersOf(form).every((partnerId) => mayReceive(store, partnerId, successor))
+    );
+  }
+
+  /** Whether the author or a partner would see under the same keys what is hidden from them now. */
+  #bringsToLight(form: Form): boolean {
+    const { access, templateId } = this;
+    const tags = Object.keys(this.taggedBy);
+    const sights: Sight[] = [
+      [access.restrictionOf(form), access.restrictionUnder(templateId, tags)],
+      ...sightsAt(access.store, partnersOf(form), [form], { templateId, tags }),
+    ];
+    const attached = form.attachments.flatMap(({ keys }) => keys);
+    return [...filledKeys(form.content), ...attached].some((key) => comesToLight(sights, key, key));
   }
 
   /**
@@ -75,6 +157,10 @@ export class Succession {
       return keys.every((key) => restriction.isHidden(key) && !isInRow(key));
     });
   }
+}
+
+function partnersOf(form: Form): string[] {
+  return companiesOf(form).filter((companyId) => companyId !== form.tenantId);
 }
 
 /** The values, files and places of each key, as a text to be compared. */

@@ -17,6 +17,12 @@ export class VersionTable extends Table<FormVersion, keyof typeof keys> {
     super(database, "formVersions", "versionId", { keys, order: ({ timestamp }) => timestamp });
   }
 
+  /** Makes a document's history that of another one. */
+  handOn(formId: string, successorId: string): void {
+    this.longData.handOn(formId, successorId);
+    for (const version of this.each("form", formId)) this.change(version, { formId: successorId });
+  }
+
   protected override toJson(version: FormVersion): string {
     return this.longData.toJson(version);
   }

@@ -14,6 +14,7 @@ import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.t
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
+import { successorOf } from "./handOn.ts";
 import { rowsIn } from "./joinEdits.ts";
 import { type Basis, contentOf, type Edit, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
@@ -232,7 +233,10 @@ function checkedContent(
   mustSeeFiles(access, content.files, present?.files);
   const parentIds = present?.parentIds ?? [];
   const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
-  const added = [...new Set(content.parentIds)].filter((formId) => !known.has(formId));
+  const sentIds = content.parentIds.map((formId) =>
+    known.has(formId) ? formId : successorOf(access.store, formId),
+  );
+  const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
   return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
 }
 

@@ -1,11 +1,8 @@
-import { setImmediate } from "node:timers/promises";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
-import type { Form } from "./Form.ts";
+import { changeInPortions } from "./changeInPortions.ts";
 import type { MarkKind } from "./FormTable.ts";
-
-const PORTION = 20;
 
 /** Takes a tag, a group or an owner off the documents that have it and meet the conditions. */
 export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[] = []): void {
@@ -42,22 +39,4 @@ export function removeLostMarks(store: Store): void {
     ...store.templates.all().flatMap(({ lockedBy }) => lockedBy ?? []),
   ];
   for (const userId of new Set(editors)) if (!store.users.get(userId)) unlockAllOf(store, userId);
-}
-
-/**
- * Changes documents until `next` finds no more. Thousands would take seconds, so all but the first portion follow
- * after the answer, taking turns with other requests.
- */
-function changeInPortions(
-  store: Store,
-  next: (limit: number) => Form[],
-  changesOf: (form: Form) => Partial<Form>,
-): void {
-  const forms = next(PORTION);
-  for (const form of forms) store.forms.change(form, changesOf(form));
-  if (forms.length < PORTION) return;
-  store.afterCommit(async () => {
-    await setImmediate();
-    await store.transaction(() => changeInPortions(store, next, changesOf));
-  });
 }

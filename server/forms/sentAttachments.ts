@@ -40,7 +40,7 @@ export function attachmentsWith(
 export function movedWithRows(
   { attachments, content: before }: Form,
   after: FormContent,
-  sent: SentForm,
+  sent: Pick<SentForm, "attachments"> = {},
 ): Attachment[] {
   const known = new Set(sent.attachments?.map(({ fileId }) => fileId));
   const isMoving = ({ fileId, keys }: Attachment) => !known.has(fileId) && keys.some((key) => ROW.test(key));

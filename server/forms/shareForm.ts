@@ -1,12 +1,11 @@
-import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
-import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
+import { filledKeys } from "./Sight.ts";
 
 /**
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
@@ -33,6 +32,10 @@ export function changeAccess(store: Store, form: Form, changes: Partial<Form>): 
   return store.forms.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
 }
 
+export function sharesWithout({ shares }: Form, tenantId: string): Form["shares"] {
+  return shares.filter((share) => share.tenantId !== tenantId);
+}
+
 /** Ends a request that would show a partner what the caller can't see. Whose template it is may have all of it. */
 function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Form, partnerId: string): void {
   const { store } = access;
@@ -44,13 +47,8 @@ function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Fo
     template,
     template && partner && restrictionForAll(template, partner, content.tags),
   );
-  const keys = [
-    ...content.data.filter(({ v }) => !isEmpty(v)).map(({ k }) => k),
-    ...content.files.map(({ key }) => key),
-    ...fieldsOfMarkers(markersOf(content)),
-  ];
   if (
-    keys.some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
+    filledKeys(content).some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
     attachments.some(
       (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
     )

@@ -1,6 +1,7 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
 
@@ -12,35 +13,21 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-/** Sends files as a browser does, which sets the content type with its own boundary. */
-async function attach(client: TestClient, path: string, ...names: string[]) {
-  return attachOnce(client, path, undefined, ...names);
-}
-
-async function attachOnce(client: TestClient, path: string, key: string | undefined, ...names: string[]) {
-  const body = new FormData();
-  for (const name of names) body.append("files", new Blob(["<svg/>"], { type: "image/svg+xml" }), name);
-  const encoded = new Response(body);
-  const type = encoded.headers.get("content-type") ?? "";
-  const headers = { "content-type": type, ...(key && { "idempotency-key": key }) };
-  return client.send("POST", path, new Uint8Array(await encoded.arrayBuffer()), headers);
-}
-
 test("attachments that are sent again after a lost answer are there once", async () => {
   const { inspector, server } = examples;
   const { formId } = (await inspector.post("form/", { templateId, title: "Sent twice" })).json;
   const path = `form/${formId}/attach`;
-  const send = () => attachOnce(inspector, `${path}/`, "once", "a.svg", "b.svg");
+  const send = () => attach(inspector, `${path}/`, ["a.svg", "b.svg"], { "idempotency-key": "once" });
   const filesNow = async () => (await readdir(join(server.dataFolder, "files"))).length;
   const first = (await send()).json;
   const files = await filesNow();
   expect((await send()).json).toEqual(first);
   expect([(await inspector.get(`${path}/`)).json.length, await filesNow()]).toEqual([2, files]);
 
-  const [waiting] = (await attach(inspector, "form/m1x2-other/attach/?phantom=true", "c.svg")).json;
+  const [waiting] = (await attach(inspector, "form/m1x2-other/attach/?phantom=true", ["c.svg"])).json;
   const remove = () => inspector.delete(`form/m1x2-other/attach/${waiting.fileId}/phantom/`);
   expect([(await remove()).status, (await remove()).status]).toEqual([200, 404]);
-  expect((await attach(inspector, "form/0123456789abcdef01234567/attach/", "d.svg")).status).toBe(404);
+  expect((await attach(inspector, "form/0123456789abcdef01234567/attach/", ["d.svg"])).status).toBe(404);
   expect(await filesNow()).toBe(files);
 });
 
@@ -49,7 +36,7 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
   const { formId } = (await inspector.post("form/", { templateId, title: "With attachments" })).json;
   const path = `form/${formId}/attach`;
   const added = (
-    await attach(inspector, `${path}/?key=photo&passToPartners=false`, "plan.svg", "test (1).svg")
+    await attach(inspector, `${path}/?key=photo&passToPartners=false`, ["plan.svg", "test (1).svg"])
   ).json;
   expect(added).toMatchObject([
     { name: "plan.svg", keys: ["photo"], passToChildren: false, readOnly: false, formId },
@@ -100,10 +87,10 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
 test("what a partner attaches is for the company whose template it is, which keeps its own until it shares them", async () => {
   const { admin, partner } = examples;
   const { formId } = (await admin.post("form/", { templateId, title: "At the factory" })).json;
-  await attach(admin, `form/${formId}/attach/`, "costs.svg");
+  await attach(admin, `form/${formId}/attach/`, ["costs.svg"]);
   const [{ clientId }] = (await admin.get("account/link/")).json;
   await admin.put(`form/${formId}/sync/${clientId}`);
-  await attach(partner, `form/${formId}/attach/`, "report.svg");
+  await attach(partner, `form/${formId}/attach/`, ["report.svg"]);
   const seenBy = async (client: TestClient) =>
     (await client.get(`form/${formId}`)).json.attachments.map(({ name }: { name: string }) => name);
   expect([await seenBy(admin), await seenBy(partner)]).toEqual([["costs.svg", "report.svg"], ["report.svg"]]);
@@ -114,7 +101,7 @@ test("an attachment stays in its row when a device that doesn't know it moves th
   const rowsOf = (...spots: string[]) => spots.map((v, row) => ({ k: `findings.${row}.spot`, v }));
   const { formId } = (await admin.post("form/", { templateId, data: rowsOf("Hem", "Cuff") })).json;
   const taken = (await admin.get(`form/${formId}/?applyLock=true`)).json;
-  await attach(admin, `form/${formId}/attach/?key=findings.1.photo`, "cuff.svg");
+  await attach(admin, `form/${formId}/attach/?key=findings.1.photo`, ["cuff.svg"]);
   await admin.put(`form/${formId}`, { ...taken, data: rowsOf("Zip", "Hem", "Cuff") });
   expect((await admin.get(`form/${formId}/attach/`)).json).toMatchObject([{ keys: ["findings.2.photo"] }]);
 });
@@ -122,7 +109,8 @@ test("an attachment stays in its row when a device that doesn't know it moves th
 test("attachments of a document on a device wait for it, and only for their owner", async () => {
   const { admin, inspector } = examples;
   const path = "form/m1x2-local/attach";
-  const [first, second] = (await attach(inspector, `${path}/?phantom=true&key=photo`, "a.svg", "b.svg")).json;
+  const [first, second] = (await attach(inspector, `${path}/?phantom=true&key=photo`, ["a.svg", "b.svg"]))
+    .json;
   const url = `${path}/${first.fileId}/url/?phantom=true&phantomFile=true`;
   expect((await inspector.open((await inspector.get(url)).json)).status).toBe(200);
   expect((await admin.get(url)).status).toBe(404);
@@ -137,8 +125,8 @@ test("attachments of a document on a device wait for it, and only for their owne
 
 test("a template's attachments are its designers' business, and everybody's to look at", async () => {
   const { admin, inspector } = examples;
-  expect((await attach(inspector, `template/${templateId}/attach/`, "guide.pdf")).status).toBe(403);
-  const [{ attachmentId }] = (await attach(admin, `template/${templateId}/attach/?key=order`, "guide.pdf"))
+  expect((await attach(inspector, `template/${templateId}/attach/`, ["guide.pdf"])).status).toBe(403);
+  const [{ attachmentId }] = (await attach(admin, `template/${templateId}/attach/?key=order`, ["guide.pdf"]))
     .json;
   const { json: address } = await inspector.get(`attachments/${attachmentId}/url/?inline=true`);
   expect((await inspector.open(address)).status).toBe(200);

@@ -4,11 +4,12 @@ import { noteOrigins } from "../forms/Descent.ts";
 import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import { updateFollowers } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { makeFromOthers } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
-import { shareForm } from "../forms/shareForm.ts";
+import { shareForm, sharesWithout } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -96,6 +97,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       : [create()];
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);
+    for (const form of created) updateFollowers(writer, form);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
@@ -128,7 +130,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       form,
       partnerId,
       isForSeveral
-        ? { shares: [{ tenantId: partnerId, locked: false }] }
+        ? { shares: [...sharesWithout(form, partnerId), { tenantId: partnerId, locked: false }] }
         : { link: { partnerId, holderId: partnerId } },
     );
     tellOfSharing(store, access.caller, partnerId, shared);

@@ -4,7 +4,7 @@ import { type FormAccess, isOver } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
-import { changeAccess, mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
+import { changeAccess, mustNotTakeFromPartner, shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { contentSentOn } from "../forms/tagsOn.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -162,8 +162,4 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
 function grantsWithout({ grants }: Form, userId: string): Grant[] {
   return grants.filter((grant) => grant.userId !== userId);
-}
-
-function sharesWithout({ shares }: Form, tenantId: string): Form["shares"] {
-  return shares.filter((share) => share.tenantId !== tenantId);
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
 
@@ -95,4 +96,77 @@ test.each<
   const all = ["lot", "name", "margin", "cost", "price", "fee"];
   expect(all.filter((key) => !seen.has(key))).toEqual(all.filter((key) => secret.includes(key)));
   if (isShared) expect(await valuesFor(partner, formId)).toEqual(values);
+});
+
+test.each([
+  ["kept at once", true],
+  ["finished on a device", false],
+])("what hangs on a document goes on with its successor: %s", async (_, createRemote) => {
+  const { admin, inspector, partner } = examples;
+  const relation = (targetId: string, templateId: string, action: number) =>
+    admin.put(`template/${order}/merge/templates/${targetId}`, {
+      ...{ targetId, templateId, action, mapAllKeys: true, updateAllKeys: true, rules: [], map: [] },
+      createRemote: action === child || createRemote,
+    });
+  await relation("1", report, child);
+  await relation("2", order, Const.MERGE_ACTION_REPLACE);
+  await relation("3", order, child);
+  const make = async (formId: string, targetId: string) =>
+    (await admin.post("form/merge/", { formIds: [formId], targetId })).json;
+  const edit = async (formId: string, lot: number) => {
+    const taken = (await admin.get(`form/${formId}?applyLock=true`)).json;
+    const data = taken.data.map((entry: DataEntry) => (entry.k === "lot" ? { ...entry, v: lot } : entry));
+    return admin.put(`form/${formId}`, { ...taken, data });
+  };
+
+  const origin = await newOrder();
+  const [{ formId: old }] = (await make(origin, "3")).forms;
+  const [follower] = (await make(old, "1")).forms;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const analyst = users.find(({ email }) => email.startsWith("analyst@"))?.userId;
+  const { formGroupId } = (await admin.post("formGroups/", { name: "Summer" })).json;
+  const topics = [{ topicId: old, topicType: "form" }];
+  const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
+  const [{ id, ...seeded }] = (await admin.get("taskevent")).json;
+  const task = (await admin.post("taskevent", { ...seeded, inputFormIds: [old] })).json;
+  const replies = [
+    await attach(admin, `form/${old}/attach/?passToPartners=true`, ["plan.svg"]),
+    await admin.put(`form/${old}/authorizations/${analyst}`, { edit: true }),
+    await admin.put(`form/${old}/sync/${partnerId}`),
+    await partner.put(`form/${old}/sync`),
+    await admin.put(`form/${old}/watch`),
+    await admin.post(`form/${old}/group/${formGroupId}`),
+  ];
+  expect(replies.map(({ status }) => status)).toEqual(replies.map(() => 200));
+
+  const made = await make(old, "2");
+  const successor = createRemote ? made.forms[0] : (await admin.post("form/", made.form)).json;
+  expect((await admin.get(`form/${old}`)).status).toBe(404);
+  const shown = (await admin.get(`form/${successor.formId}`)).json;
+  expect(shown).toMatchObject({
+    attachments: [{ name: "plan.svg" }],
+    permitted: [analyst],
+    sync: { clientId: partnerId },
+    watching: true,
+    formGroupIds: [formGroupId],
+    chatChannels: [channel.channelId],
+    parentIds: [origin],
+  });
+  expect((await admin.get(`taskevent/${task.id}`)).json.inputFormIds).toEqual([successor.formId]);
+  expect((await partner.get(`form/${successor.formId}`)).json.attachments).toMatchObject([
+    { name: "plan.svg" },
+  ]);
+  expect(await valuesFor(partner, successor.formId)).not.toHaveProperty("price");
+  expect(await valuesFor(inspector, successor.formId)).not.toHaveProperty("margin");
+
+  expect((await admin.get(`form/${follower.formId}`)).json.parentIds).toEqual([successor.formId]);
+  await edit(origin, 600);
+  expect(await valuesFor(admin, follower.formId)).toMatchObject({ lot: 600 });
+  await edit(successor.formId, 700);
+  expect(await valuesFor(admin, follower.formId)).toMatchObject({ lot: 700 });
+  const history: { data: DataEntry[] }[] = (await admin.get(`form/${successor.formId}/history`)).json;
+  expect(history.map(({ data }) => data.find(({ k }) => k === "lot")?.v)).toEqual([
+    ...[undefined, undefined], // made, and replaced
+    ...[550, 600, 700],
+  ]);
 });

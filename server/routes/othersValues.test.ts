@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Const } from "../../src/base/reference/Const.ts";
+import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -335,19 +336,14 @@ test("an import reads no list that its template names, but its company doesn't g
 test("attachments of a hidden field are neither listed nor read", async () => {
   const { admin, inspector, partner } = examples;
   const formId = await newDocument(await newTemplate());
-  const attach = async (name: string, key: string) => {
-    const body = new FormData();
-    body.append("files", new Blob([name]), name);
-    const encoded = new Response(body);
-    const type = encoded.headers.get("content-type");
+  const add = async (name: string, key: string) => {
     const path = `form/${formId}/attach/?passToPartners=true&passToChildren=true&key=${key}`;
-    const bytes = new Uint8Array(await encoded.arrayBuffer());
-    return (await admin.send("POST", path, bytes, { "content-type": type })).json[0].attachmentId;
+    return (await attach(admin, path, [name])).json[0].attachmentId;
   };
   const [hidden, open, loose] = [
-    await attach("Offer", "price"),
-    await attach("Photo", "note"),
-    await attach("Letter", ""),
+    await add("Offer", "price"),
+    await add("Photo", "note"),
+    await add("Letter", ""),
   ];
   const child = (await admin.post("form/", { templateId: await newTemplate(), parentIds: [formId] })).json;
   const idsFor = async (client: TestClient, id: string) =>

@@ -112,7 +112,9 @@ function declareStore(database: Database, release: () => void) {
     forms: new FormTable(database, longData),
     formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
-    deletedForms: table<DeletedForm>("deletedForms", "formId", { keys: {} }),
+    deletedForms: table<DeletedForm, "replaced">("deletedForms", "formId", {
+      keys: { replaced: ({ successorId }) => successorId && "" },
+    }),
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
     }),

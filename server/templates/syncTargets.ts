@@ -33,14 +33,19 @@ function isInvited({ tenantId, templateId }: Template, partnership?: Partnership
   );
 }
 
-/** Ends a request unless a company's documents of a template may go to this partner. */
-export function mustReceive(store: Store, partnerId: string, { tenantId, content }: Form): void {
+/** Ends a request unless a document may go to this partner. */
+export function mustReceive(store: Store, partnerId: string, form: Form): void {
+  if (!mayReceive(store, partnerId, form))
+    throw new Refusal(403, "Documents of this template aren't shared with this company.");
+  mustBeOpen(store.tenants.get(partnerId));
+}
+
+/** Whether a company's documents of a template go to this partner. */
+export function mayReceive(store: Store, partnerId: string, { tenantId, content }: Form): boolean {
   const template = store.templates.get(content.templateId);
   const isIn = (tenants: Tenant[]) => tenants.some((tenant) => tenant.tenantId === partnerId);
   const hasTemplate = template && (template.tenantId === partnerId || isIn(syncTargets(store, template)));
-  if (!hasTemplate || !isIn(partnersOf(tenantId, store)))
-    throw new Refusal(403, "Documents of this template aren't shared with this company.");
-  mustBeOpen(store.tenants.get(partnerId));
+  return Boolean(hasTemplate) && isIn(partnersOf(tenantId, store));
 }
 
 /** Nobody would ever see what is shared with a company whose account has been closed. */

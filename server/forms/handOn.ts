@@ -1,0 +1,62 @@
+import { copyWith } from "../store/LongMembers.ts";
+import type { Store } from "../store/openStore.ts";
+import { changeInPortions } from "./changeInPortions.ts";
+import { standingOf } from "./Descent.ts";
+
+/**
+ * What names a replaced document names its successor from now on: talks, tasks, and what was made from it. With its history,
+ * the successor has also got the states that others have followed so far, and those that it follows itself.
+ */
+export function handOn(store: Store, formId: string, successorId: string, hasHistory: boolean): void {
+  const { channels, descents, tasks } = store;
+  const renamed = (ids: readonly string[]) => renamedIn(ids, formId, successorId);
+  for (const channel of channels.by("topic", formId)) {
+    const topicIds = renamed(channel.topics.map(({ topicId }) => topicId));
+    const [{ topicType }] = channel.topics;
+    channels.change(channel, { topics: topicIds.map((topicId) => ({ topicId, topicType })) });
+  }
+  for (const task of tasks.by("form", formId)) {
+    const { inputFormIds, outputFormIds, createdFromFormId } = task;
+    const [createdFrom] = renamed(createdFromFormId ? [createdFromFormId] : []);
+    tasks.change(task, {
+      inputFormIds: renamed(inputFormIds),
+      outputFormIds: renamed(outputFormIds),
+      createdFromFormId: createdFrom,
+    });
+  }
+  for (const descent of descents.by("origin", formId)) {
+    const originIds = renamed(descent.originIds);
+    const present = hasHistory ? descent.present : standingOf(store, originIds, descent.present.pluck);
+    descents.change(descent, { originIds, present });
+  }
+  if (hasHistory)
+    for (const descent of descents.by("form", formId)) descents.change(descent, { formId: successorId });
+  handChildrenOn(store, formId, successorId);
+}
+
+/** Goes on where a stop of the server has kept documents from getting the successor of their parent. */
+export function resumeHandingOn(store: Store): void {
+  for (const { formId, successorId } of store.deletedForms.each("replaced", ""))
+    if (successorId) handChildrenOn(store, formId, successorId);
+}
+
+/** The latest document in the place of one that was replaced. */
+export function successorOf({ deletedForms }: Store, formId: string): string {
+  let latest = formId;
+  for (let next: string | undefined = formId; next; next = deletedForms.get(next)?.successorId) latest = next;
+  return latest;
+}
+
+function handChildrenOn(store: Store, formId: string, successorId: string): void {
+  changeInPortions(
+    store,
+    (limit) => store.forms.by("parent", formId, { limit }),
+    ({ content }) => ({
+      content: copyWith(content, { parentIds: renamedIn(content.parentIds, formId, successorId) }),
+    }),
+  );
+}
+
+function renamedIn(ids: readonly string[], formId: string, successorId: string): string[] {
+  return [...new Set(ids.map((id) => (id === formId ? successorId : id)))];
+}
