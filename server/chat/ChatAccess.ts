@@ -7,11 +7,11 @@ import {
 } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
-import { partnersOf } from "../session/profileOf.ts";
+import { partnersOf, worksFor } from "../session/profileOf.ts";
 import { doInPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
-import type { Tenant, User } from "../store/records.ts";
+import type { Tenant } from "../store/records.ts";
 import { byActivity, type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
 import { isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
 
@@ -180,10 +180,6 @@ export function settleMembersAbout(access: ChatAccess, formId: string): void {
     const members = channel.members.filter((member) => access.of(member)?.hears(channel));
     channels.change(channel, { members, roles: [] });
   }
-}
-
-export function worksFor(user: User, tenantId: string): boolean {
-  return !user.del && (user.tenantId === tenantId || user.otherTenantIds.includes(tenantId));
 }
 
 function lowest(...permissions: Permission[]): Permission {

@@ -3,7 +3,6 @@ import { Type } from "typebox";
 import { MOST_MESSAGE_LENGTH } from "../../src/base/transfer/chatProtocol.ts";
 import type { Channel } from "../chat/Channel.ts";
 import { ChannelWriter } from "../chat/ChannelWriter.ts";
-import { worksFor } from "../chat/ChatAccess.ts";
 import { ChatHub } from "../chat/ChatHub.ts";
 import { authored, ChatViews, chatRole, chatUser } from "../chat/ChatViews.ts";
 import { MessageWriter } from "../chat/MessageWriter.ts";
@@ -27,6 +26,7 @@ import {
   texts,
 } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { worksFor } from "../session/profileOf.ts";
 
 const MOST_PER_PAGE = 1000;
 

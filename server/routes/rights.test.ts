@@ -222,6 +222,22 @@ test("a workflow's secrets come back masked, and a mask means the stored one whe
   expect((await admin.get("task/http/?targetType=template")).json).toEqual([]);
 });
 
+test("colleagues are told who works for the company, also for a second one, and who has rights of their own", async () => {
+  const { server } = examples;
+  const admin = await TestClient.signedIn(server.address);
+  const profileOf = async (email: string) =>
+    (await admin.get("users/profile")).json.find((profile: { email?: string }) => profile.email === email);
+  const { userId, canView } = await profileOf("inspector@vexo.example");
+  await admin.put(`users/${userId}`, { view: "All" });
+  const rights = await profileOf("inspector@vexo.example");
+  expect([canView, rights.canView, rights.canEdit]).toEqual([false, true, false]);
+
+  const { tenantId, tenants } = (await admin.signIn("admin@vexo.example")).json;
+  const second = tenants.find((tenant: { tenantId: string }) => tenant.tenantId !== tenantId);
+  await admin.post("account/switch", { tenantId: second.tenantId });
+  expect(await profileOf("admin@vexo.example")).toMatchObject({ tenantId: second.tenantId });
+});
+
 test("only service staff export the users, and no name runs as a formula", async () => {
   const { admin, server } = examples;
   await admin.post("users/", { email: "sum@vexo.example", name: "=1+1" });

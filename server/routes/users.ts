@@ -18,7 +18,7 @@ import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { Limit } from "../session/Limit.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
-import { partnersOf } from "../session/profileOf.ts";
+import { partnersOf, worksFor } from "../session/profileOf.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSessionsOf } from "../session/sessions.ts";
 import type { Item } from "../store/Collection.ts";
@@ -101,17 +101,9 @@ export function userRoutes(app: Api, server: Server): void {
   });
 
   /** Partners are listed, too, without a user id: tasks can be assigned to them. */
-  app.get("/users/profile", async ({ caller }) => [
-    ...usersOf(caller).map(({ tenantId, userId, email, name, title, photoUrl, userRoleIds }) => ({
-      tenantId,
-      userId,
-      email,
-      name,
-      title,
-      photoUrl,
-      userRoleIds,
-    })),
-    ...partnersOf(caller.tenantId, store).map(({ tenantId, name }) => ({ tenantId, name })),
+  app.get("/users/profile", async ({ caller: { tenantId } }) => [
+    ...store.users.where((user) => worksFor(user, tenantId)).map((user) => colleague(user, tenantId)),
+    ...partnersOf(tenantId, store).map((partner) => ({ tenantId: partner.tenantId, name: partner.name })),
   ]);
 
   app.get("/users/csv", async ({ caller }, reply) => {
@@ -203,6 +195,15 @@ export function userInfoRoutes(app: Api, { store }: Server): void {
   app.get("/userinfo/:userId", async ({ caller, params }, reply) =>
     jsonText(reply, describeUser(store, caller, params.userId)),
   );
+}
+
+/** What the people of a company know of each other. */
+function colleague(
+  { userId, email, name, title, photoUrl, userRoleIds, view, edit }: User,
+  tenantId: string,
+) {
+  const rights = { canView: Boolean(view), canEdit: Boolean(edit) };
+  return { tenantId, userId, email, name, title, photoUrl, userRoleIds, ...rights };
 }
 
 const blankUser = {

@@ -2,6 +2,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { FormerUser } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
+import { employersOf } from "./profileOf.ts";
 
 export const UNKNOWN_USER = "Unknown user";
 
@@ -18,7 +19,6 @@ export function describeUser(store: Store, caller: Caller, userId: string | unde
 export function knownUser(store: Store, { tenantId }: Caller, userId = ""): FormerUser | undefined {
   const user = store.users.get(userId) ?? store.formerUsers.get(userId);
   const known = [tenantId, ...partnershipsOf(store, tenantId).keys()];
-  const isKnown =
-    user && (user.serviceLevel || [user.tenantId, ...user.otherTenantIds].some((id) => known.includes(id)));
+  const isKnown = user && (user.serviceLevel || employersOf(user).some((id) => known.includes(id)));
   return isKnown ? user : undefined;
 }

@@ -4,6 +4,7 @@ import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 import type { Caller } from "./Caller.ts";
+import { employersOf } from "./profileOf.ts";
 
 /**
  * Ends a request whose record names users, roles, tags or templates of another company. Ids that the stored record has
@@ -11,7 +12,10 @@ import type { Caller } from "./Caller.ts";
  */
 export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: Item = {}): void {
   const isForeign = (item?: { tenantId: string }) => item !== undefined && item.tenantId !== caller.tenantId;
-  const isForeignUser = (id: string) => isForeign(store.users.get(id)) && id !== caller.userId;
+  const isForeignUser = (id: string) => {
+    const user = store.users.get(id);
+    return user !== undefined && id !== caller.userId && !employersOf(user).includes(caller.tenantId);
+  };
   const isForeignTemplate = (id: string) =>
     isForeign(store.templates.get(id)) && !sharedTemplate(store, caller, id);
   const isForeignTag = (id: string) =>

@@ -1,6 +1,6 @@
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Session, Tenant, User } from "../store/records.ts";
+import type { FormerUser, Session, Tenant, User } from "../store/records.ts";
 
 interface Choice {
   tenantId: string;
@@ -46,11 +46,20 @@ function hasInsights({ tenantId, features }: Tenant, { reports }: Store): boolea
   return features.insights || reports.find((report) => report.tenantId === tenantId) !== undefined;
 }
 
+/** Whether somebody belongs to the people of a company: it may be their second one. */
+export function worksFor(user: User, tenantId: string): boolean {
+  return !user.del && employersOf(user).includes(tenantId);
+}
+
+export function employersOf({ tenantId, otherTenantIds }: FormerUser): string[] {
+  return [tenantId, ...otherTenantIds];
+}
+
 /** The tenants a user may work for; service users help all of them, closed ones too. */
 export function tenantsOf(user: User, store: Store): Tenant[] {
   if (user.serviceLevel) return store.tenants.all();
   if (store.tenants.get(user.tenantId)?.disabled) return [];
-  const ids = [user.tenantId, ...user.otherTenantIds];
+  const ids = employersOf(user);
   return store.tenants.where((tenant) => ids.includes(tenant.tenantId) && !tenant.disabled);
 }
 
