@@ -144,6 +144,24 @@ test("two planners change one task: the assignee named last counts, and so does 
   expect(await periodAfter(aWeekEarlier, { endAt: may(25) })).toEqual([may(20), may(25)]);
   expect(await periodAfter(aWeekEarlier, { title: "Renamed" })).toEqual([may(13), may(17)]);
   expect(await periodAfter({ startAt: may(19) }, { endAt: may(25) })).toEqual([may(19), may(25)]);
+  expect(await periodAfter({ startAt: may(23) }, { endAt: may(22) })).toEqual([may(20), may(22)]);
+});
+
+test("tasks are completed as their type says now", async () => {
+  const { admin } = examples;
+  const done = called("Final");
+  const isCompleted = async () => {
+    const { json: summary } = await admin.get(`taskevent/summary?formId=${done.inputFormIds[0]}`);
+    const listed = [...(await admin.get("taskevent")).json, ...summary];
+    return listed.filter(({ id }) => id === done.id).map((task) => task.isCompleted);
+  };
+  expect(await isCompleted()).toEqual([true, true]);
+  const type = (await admin.get("taskeventtype")).json.find(
+    ({ id }: { id: string }) => id === done.taskEventTypeId,
+  );
+  const taskEventStatuses = [{ taskEventStatusId: done.taskEventStatusId, isCompleted: false }];
+  await admin.put(`taskeventtype/${type.id}`, { ...type, taskEventStatuses });
+  expect(await isCompleted()).toEqual([false, false]);
 });
 
 test("two administrators change one type: its statuses keep both changes, and are numbered in their order", async () => {

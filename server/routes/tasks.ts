@@ -9,7 +9,7 @@ import type { Server } from "../Server.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Task } from "../tasks/Task.ts";
 import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
-import { type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
+import { isCompleted, type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
 const listing = { ...asks(taskQuery.properties), config: { slow: true } };
@@ -20,23 +20,19 @@ export function taskRoutes(app: Api, { store }: Server): void {
     const isWanted = taskFilter(query);
     const where = query.formId ? [store.tasks.has("form", query.formId)] : [];
     const found = inPortions(store, store.tasks.each("tenant", caller.tenantId, { where }), (task) =>
-      isWanted(task) ? [JSON.stringify(withoutTenant(task))] : [],
+      isWanted(task) ? [JSON.stringify(shown(task))] : [],
     );
     return sendLong(reply, "[", found, "]");
   });
 
   app.get("/taskevent/summary", asks({ formId: text }), async ({ caller, query }) =>
-    tasksOfForm(store, caller.tenantId, query.formId ?? "").map(
-      ({ id, title, taskEventStatusId, isCompleted }) => ({
-        id,
-        title,
-        taskEventStatusId,
-        isCompleted,
-      }),
-    ),
+    tasksOfForm(store, caller.tenantId, query.formId ?? "").map((task) => {
+      const { id, title, taskEventStatusId } = task;
+      return { id, title, taskEventStatusId, isCompleted: isCompleted(store, task) };
+    }),
   );
 
-  app.get("/taskevent/:id", async (request) => withoutTenant(find(request)));
+  app.get("/taskevent/:id", async (request) => shown(find(request)));
 
   app.get("/taskevent/:id/form", async (request) => {
     const { inputFormIds, outputFormIds } = find(request);
@@ -55,7 +51,7 @@ export function taskRoutes(app: Api, { store }: Server): void {
     const earlier = store.tasks.get(id);
     if (earlier) return change(request, earlier);
     const access = new FormAccess(store, request.caller);
-    return withoutTenant(store.tasks.put(taskFrom(access, id, request.body)));
+    return shown(store.tasks.put(taskFrom(access, id, request.body)));
   });
 
   app.put("/taskevent/:id", takes(sentTask), async (request) => change(request, find(request)));
@@ -68,7 +64,12 @@ export function taskRoutes(app: Api, { store }: Server): void {
   function change({ caller, body }: ApiRequest & { body: SentTask }, stored: Task) {
     const merged = withOneAssignee(onTopOf(stored, body), body);
     const task = withOnePeriod(merged, stored, loadedBy(body), body);
-    return withoutTenant(store.tasks.put(taskFrom(new FormAccess(store, caller), stored.id, task, stored)));
+    return shown(store.tasks.put(taskFrom(new FormAccess(store, caller), stored.id, task, stored)));
+  }
+
+  /** Whether a task is completed follows from its type as that is now. */
+  function shown(task: Task) {
+    return { ...withoutTenant(task), isCompleted: isCompleted(store, task) };
   }
 
   function find({ caller, params }: ApiRequest) {

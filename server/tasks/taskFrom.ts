@@ -42,8 +42,6 @@ export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?
   const { store, caller } = access;
   mustKnowIds(store, caller, sent, stored);
   mustFit(access, sent, stored);
-  const type = store.taskEventTypes.get(sent.taskEventTypeId);
-  const status = type?.taskEventStatuses.find((each) => each.taskEventStatusId === sent.taskEventStatusId);
   // Documents that were made for the task stay with it, also when the client doesn't know them yet.
   const madeForIt = stored?.outputFormIds.filter(
     (formId) => store.forms.get(formId)?.content.taskEventId === id,
@@ -56,7 +54,7 @@ export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?
     taskEventTypeId: sent.taskEventTypeId,
     taskEventStatusId: sent.taskEventStatusId || undefined,
     priority: sent.priority ?? 2,
-    isCompleted: status?.isCompleted ?? sent.isCompleted ?? false,
+    isCompleted: isCompleted(store, sent),
     startAt: timeOf(sent.startAt),
     endAt: timeOf(sent.endAt),
     assigneeUserId: sent.assigneeUserId || undefined,
@@ -73,6 +71,13 @@ export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?
     createdAt: stored?.createdAt ?? taskTime(clock.now()),
     workflowId: stored?.workflowId,
   };
+}
+
+/** The task's type says which statuses end it. One that the type doesn't list leaves it as it was. */
+export function isCompleted({ taskEventTypes }: Store, task: SentTask): boolean {
+  const { taskEventStatuses = [] } = taskEventTypes.get(task.taskEventTypeId) ?? {};
+  const status = taskEventStatuses.find((each) => each.taskEventStatusId === task.taskEventStatusId);
+  return status?.isCompleted ?? task.isCompleted ?? false;
 }
 
 function mustFit({ store, caller }: FormAccess, sent: SentTask, stored?: Task): void {

@@ -64,13 +64,17 @@ type Period = { [Name in "startAt" | "endAt"]?: string | null };
 
 /**
  * A task that two people have changed, with one period. Whoever moves an end of it means the days on their own screen:
- * if somebody has moved the whole task meanwhile, it would get a length that nobody has seen.
+ * if somebody has moved the whole task meanwhile, it would get a length that nobody has seen, and if somebody has moved
+ * the other end, perhaps none.
  */
 export function withOnePeriod<T extends Period>(merged: T, stored: Period, before: Period, after: Period): T {
   const isSame = (one: Period, name: keyof Period) => (one[name] || "") === (before[name] || "");
   const isMoved = !isSame(stored, "startAt") && !isSame(stored, "endAt");
   const isChanged = !isSame(after, "startAt") || !isSame(after, "endAt");
-  return isMoved && isChanged ? { ...merged, startAt: after.startAt, endAt: after.endAt } : merged;
+  const hasNoLength = readTaskTime(merged.startAt ?? "") >= readTaskTime(merged.endAt ?? "");
+  return isChanged && (isMoved || hasNoLength)
+    ? { ...merged, startAt: after.startAt, endAt: after.endAt }
+    : merged;
 }
 
 /** In milliseconds. */
