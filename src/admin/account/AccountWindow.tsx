@@ -1,8 +1,7 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import { Data } from "../../base/reference/Data";
-import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
-import { storedUser } from "../../core/session/storedUser";
 import { deployment } from "../../core/settings/deployment";
 import { ClientProfile } from "../../data/tenants/ClientProfile";
 import { Button } from "../../ui/buttons/Button";
@@ -52,11 +51,8 @@ class AccountController extends ViewController {
 
   save = async () => {
     if (!this.form.validate() || !(await this.attempt(() => this.#profiles.saveAll()))) return;
-    if (Account.getUser()?.tenantId === this.clientProfile?.clientId) {
-      storedUser.change({ tenantName: this.clientProfile?.name });
-      app.fire("usersettingschange");
-    }
     this.end();
+    Account.renew().catch(reportFailure);
   };
 }
 
