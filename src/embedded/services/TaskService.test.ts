@@ -30,6 +30,21 @@ test("tasks come with their people and types, and follow them without a request"
   expect(layer.server.requests).toEqual([]);
 });
 
+test("a colleague who came after the page was opened keeps the task, and is known when the list is loaded again", async () => {
+  await tasks.loadTasks();
+  const { client } = layer.server;
+  const email = "new@vexo.example";
+  const { userId } = (await client.post("users", { email, name: "New Colleague" })).json;
+  const task = taskCalled("needle");
+  await client.put(`taskevent/${task.id}`, { ...task, assigneeUserId: userId });
+  await layer.server.client.order({ path: "users/profile", status: 500 });
+  await tasks.updateTask({ ...task, description: "Mine" }, task);
+  expect(taskCalled("needle").assignee).toMatchObject({ userId, name: "Unknown" });
+  expect(selectUnassignedTasks(store).map(({ title }) => title)).not.toContain(task.title);
+  await tasks.refreshTasks();
+  expect(taskCalled("needle").assignee?.name).toBe("New Colleague");
+});
+
 test("a due date that is filtered for finds the tasks shown with it", async () => {
   await tasks.loadTasks();
   const day = taskCalled("needle").endAt?.slice(0, 10);

@@ -1,9 +1,9 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { toApiDateTime } from "../dates";
-import { memberKey, type Profile } from "../records/directory";
+import { assigneeOf } from "../people";
+import { memberKey } from "../records/directory";
 import type { DateCondition, LinkedForms, StoredTask, Task, TaskQuery, TaskSummary } from "../records/Task";
 import type { New } from "../records/taskSettings";
-import type { Dictionary } from "../store/dictionaries";
 import {
   selectCurrentUser,
   selectIsTasksCollectionLoaded,
@@ -105,20 +105,20 @@ export class TaskService {
     if (selectIsTasksCollectionLoaded(store)) store.tasks.setTasks(formatTasks(selectTasks(store)));
   }
 
-  async #load(query: TaskQuery, withSettings = false): Promise<void> {
+  async #load(query: TaskQuery, isAnew = false): Promise<void> {
     const { tasks } = store;
     const request = this.api.getTasks({ query: convertToTaskQuery(query) });
-    await tasks.load(Promise.all([request, this.#loadRelatedData(withSettings)]), ([{ data }]) => {
+    await tasks.load(Promise.all([request, this.#loadRelatedData(isAnew)]), ([{ data }]) => {
       tasks.setTasks(formatTasks(data));
       tasks.setIsTasksCollectionLoaded(true);
     });
   }
 
-  #loadRelatedData(withSettings = false): Promise<unknown> {
+  #loadRelatedData(isAnew = false): Promise<unknown> {
     return Promise.all([
-      this.users.loadUserProfiles(),
-      this.statuses.loadTaskStatuses(withSettings),
-      this.types.loadTaskTypes(withSettings),
+      this.users.loadUserProfiles(isAnew),
+      this.statuses.loadTaskStatuses(isAnew),
+      this.types.loadTaskTypes(isAnew),
     ]);
   }
 
@@ -137,27 +137,10 @@ export function formatTasks(tasks: readonly StoredTask[]): Task[] {
   const tenantId = selectCurrentUser(store)?.tenantId;
   return tasks.map((task) => ({
     ...task,
-    taskMembers: getTaskMembers(task, profiles, tenantId),
+    taskMembers: (task.memberIds ?? []).flatMap((userId) => profiles[memberKey({ tenantId, userId })] ?? []),
     taskTypeInfo: selectTaskTypeById(store, task.taskEventTypeId),
-    assignee: getTaskAssignee(task, profiles, tenantId),
+    assignee: assigneeOf(task),
   }));
-}
-
-function getTaskMembers(
-  { memberIds }: StoredTask,
-  profiles: Dictionary<Profile>,
-  tenantId?: string,
-): Profile[] {
-  return (memberIds ?? []).flatMap((userId) => profiles[memberKey({ tenantId, userId })] ?? []);
-}
-
-function getTaskAssignee(
-  task: StoredTask,
-  profiles: Dictionary<Profile>,
-  tenantId?: string,
-): Profile | undefined {
-  if (task.assigneeUserId) return profiles[memberKey({ tenantId, userId: task.assigneeUserId })];
-  return task.assigneePartnerId ? profiles[task.assigneePartnerId] : undefined;
 }
 
 function convertToTaskApiModel<T extends Partial<Task>>(task: T) {

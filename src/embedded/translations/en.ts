@@ -27,6 +27,7 @@ export const en = {
     loading: "Loading",
     reorder: "Drag to reorder",
   },
+  people: { unknown: "Unknown" },
   mask: { saving: "Saving..." },
   dialog: { deletion: { actions: { primary: "Yes, delete", secondary: "Cancel" } } },
   drawer: {

@@ -3,7 +3,7 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { showGhostMessage } from "../../embedded/EventName";
 import type { StoredTask, Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
-import { selectTaskTypeById } from "../../embedded/store/selectors";
+import { selectTaskTypeById, selectTaskTypes } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
@@ -53,12 +53,15 @@ export class TaskEditorModel {
     return this.form.isSubmitting || this.isDeleting;
   }
 
-  /** An editor that can't offer types is closed. */
+  /** Asks for the types and statuses as they are now. An editor that can't offer any type is closed. */
   async loadTypes(): Promise<void> {
     try {
-      await service("ITaskTypeService").loadTaskTypes();
+      await Promise.all([
+        service("ITaskTypeService").loadTaskTypes(true),
+        service("ITaskStatusService").loadTaskStatuses(true),
+      ]);
     } catch (error) {
-      this.close();
+      if (!selectTaskTypes(store).length) this.close();
       throw error;
     }
   }

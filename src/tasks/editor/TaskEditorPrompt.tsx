@@ -1,11 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import type { Task } from "../../embedded/records/Task";
-import { service } from "../../embedded/services";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { classNames } from "../../ui/classNames";
 import { Window } from "../../ui/windows/Window";
-import { useAnswer } from "../controls/useAnswer";
 import type { SelectedForm } from "../screens";
 import { TaskEditor } from "./TaskEditor";
 import { TaskEditorModel } from "./TaskEditorModel";
@@ -25,8 +23,6 @@ export function TaskEditorPrompt({ open, ...rest }: TaskEditorPromptProps) {
 const TaskEditorDialog = observer((props: Omit<TaskEditorPromptProps, "open">) => {
   const { t } = useTranslate();
   const [editor] = useState(() => new TaskEditorModel({}, props));
-  // The task page, which loads the statuses otherwise, may never have been shown.
-  useAnswer(() => service("ITaskStatusService").loadTaskStatuses(), []);
   return (
     <Window
       title={t("tasks.editor.create-task-header")}

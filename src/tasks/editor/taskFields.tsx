@@ -1,21 +1,17 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useMemo, useState } from "react";
+import { useMemo } from "react";
 import { SelectField } from "../../embedded/controls/SelectField";
 import { UserSelect, UsersSelect } from "../../embedded/controls/UsersSelect";
+import { assigneeOf, colleague, ownUsers } from "../../embedded/people";
 import type { Profile } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
-import {
-  selectProfilesByMemberKey,
-  selectTaskStatusById,
-  selectTaskTypeById,
-  selectTaskTypes,
-} from "../../embedded/store/selectors";
+import { selectTaskStatusById, selectTaskTypeById, selectTaskTypes } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { statusOptions } from "../controls/chips";
 import { DateField, INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import { priorityOptions } from "../controls/priorities";
-import { ownUsers } from "../people";
+import { useAnswer } from "../controls/useAnswer";
 import type { TaskForm } from "./TaskForm";
 import { areDatesRequired } from "./taskValues";
 
@@ -75,13 +71,15 @@ export const TaskPriorityField = observer(({ form }: TaskFieldProps) => {
   );
 });
 
-/** Offers users. A partner, whom the timeline assigns, is shown until a user or nobody is chosen. */
+/** Offers users. A partner, whom the timeline assigns, or somebody unknown is shown until another choice. */
 export const TaskAssigneeField = observer(({ form }: TaskFieldProps) => {
   const { t } = useTranslate();
   const { assigneeUserId, assigneePartnerId } = form.values;
   const own = ownUsers();
-  const partner: Profile | undefined = selectProfilesByMemberKey(store)[assigneePartnerId];
-  const users = useMemo(() => (partner ? [partner, ...own] : own), [partner, own]);
+  const users = useMemo(() => {
+    const assignee = assigneeOf({ assigneeUserId, assigneePartnerId });
+    return assignee && !own.includes(assignee) ? [assignee, ...own] : own;
+  }, [own, assigneeUserId, assigneePartnerId]);
   return (
     <UserSelect
       label={t("tasks.fields.task-assignee.label")}
@@ -96,18 +94,16 @@ export const TaskAssigneeField = observer(({ form }: TaskFieldProps) => {
 
 export const TaskMembersField = observer(({ form }: TaskFieldProps) => {
   const { t } = useTranslate();
-  const [loading, setLoading] = useState(true);
-  useEffect(() => {
-    void service("ITenantUserService")
-      .loadUserProfiles()
-      .finally(() => setLoading(false));
-  }, []);
+  const { isLoading } = useAnswer(() => service("ITenantUserService").loadUserProfiles(true), []);
+  const { memberIds } = form.values;
+  const own = ownUsers();
+  const users = useMemo(() => [...new Set([...own, ...memberIds.map(colleague)])], [own, memberIds]);
   return (
     <UsersSelect
       label={t("tasks.fields.task-members.label")}
       placeholder={t("tasks.fields.task-members.placeholder")}
-      users={ownUsers()}
-      loading={loading}
+      users={users}
+      loading={isLoading && !own.length}
       {...form.field("memberIds")}
     />
   );

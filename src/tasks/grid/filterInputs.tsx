@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { MultiSelectField, SelectField } from "../../embedded/controls/SelectField";
 import { UsersSelect } from "../../embedded/controls/UsersSelect";
 import { type FilterInputProps, listOf, textOf } from "../../embedded/grid/DataColumn";
+import { ownUsers } from "../../embedded/people";
 import { memberKey } from "../../embedded/records/directory";
 import { selectTaskStatuses, selectTaskTypes } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
@@ -10,7 +11,6 @@ import { useTranslate } from "../../embedded/translations/useTranslate";
 import { statusOptions } from "../controls/chips";
 import { DateField, INVALID_DATE } from "../controls/DateField";
 import { priorityOptions } from "../controls/priorities";
-import { ownUsers } from "../people";
 
 const priorityNames = priorityOptions("label");
 

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { clock } from "../../base/dates/clock";
 import { withChanges } from "../../base/values/applyChange";
 import { onPageEvent } from "../../embedded/EventName";
+import { ownUsers } from "../../embedded/people";
 import { memberKey } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
 import {
@@ -17,7 +18,6 @@ import { resetStore, store } from "../../embedded/store/store";
 import { connectLayer } from "../../embedded/testing/connectLayer";
 import { UI } from "../../ui/UI";
 import type { TaskEditorModel } from "../editor/TaskEditorModel";
-import { ownUsers } from "../people";
 import { dayOf } from "../scheduler/days";
 import { SchedulerModel } from "../scheduler/SchedulerModel";
 import { TaskPageModel } from "./TaskPageModel";

@@ -1,17 +1,13 @@
 import { action, computed, observable, runInAction } from "mobx";
 import { UserAvatar } from "../../embedded/controls/UserAvatar";
 import { fromApiEndDate } from "../../embedded/dates";
+import { plannedPeople } from "../../embedded/people";
 import { memberKey, type Profile } from "../../embedded/records/directory";
 import type { Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
-import {
-  selectAssignedTasks,
-  selectProfilesByMemberKey,
-  selectUnassignedTasks,
-} from "../../embedded/store/selectors";
+import { selectAssignedTasks, selectUnassignedTasks } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
-import { ownUsers, partners } from "../people";
 import { type Day, dayOf, formatDay, startOf, sundayOf, today } from "./days";
 import { type Bar, type Resource, type ResourceGroup, TimelineModel } from "./timeline/TimelineModel";
 
@@ -90,7 +86,7 @@ export class SchedulerModel {
   async saveEvent(bar: Bar): Promise<void> {
     const tasks = service("ITaskService");
     const task = tasks.selectTaskById(bar.id);
-    const member = selectProfilesByMemberKey(store)[bar.resourceId];
+    const member = plannedPeople().find((person) => memberKey(person) === bar.resourceId);
     if (!task || !member) return;
     runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
     try {
@@ -101,10 +97,16 @@ export class SchedulerModel {
   }
 
   @computed get #groups(): ResourceGroup<Person>[] {
-    const personOf = (member: Profile): Person => ({ id: memberKey(member), name: member.name, member });
+    const people = plannedPeople().map((member) => ({ id: memberKey(member), name: member.name, member }));
     return [
-      { name: t("tasks.scheduler.group-is-partner-false"), resources: ownUsers().map(personOf) },
-      { name: t("tasks.scheduler.group-is-partner-true"), resources: partners().map(personOf) },
+      {
+        name: t("tasks.scheduler.group-is-partner-false"),
+        resources: people.filter(({ member }) => member.userId),
+      },
+      {
+        name: t("tasks.scheduler.group-is-partner-true"),
+        resources: people.filter(({ member }) => !member.userId),
+      },
     ];
   }
 
