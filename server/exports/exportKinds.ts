@@ -56,10 +56,9 @@ export const exportKinds: Record<string, ExportKind> = {
     photoArchive(exported(access, formIds)[0], folder),
   ),
 
-  xls: kind(spreadsheetOrder, ({ formIds = [], flat }, access) => {
-    if (!formIds.length) throw new Refusal(404, "There are no documents to export.");
-    return workbook("Documents", formSheets(exported(access, formIds), { flat }));
-  }),
+  xls: kind(spreadsheetOrder, ({ formIds = [], flat }, access) =>
+    workbook("Documents", formSheets(exported(access, formIds), { flat })),
+  ),
 
   "excel/forms": kind(
     object({ formIds: upTo(100), templateId: text, excelTemplateName: text }),
@@ -81,11 +80,17 @@ export const exportKinds: Record<string, ExportKind> = {
   "excel/exportcolumnsdataview": kind(dataViewOrder, planDataView),
 };
 
+/** Those of the documents that the caller still finds: since they were listed, others may have deleted some. */
 function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[] {
   const ids = [...new Set(formIds)];
   if (access.store.forms.lengthOf(ids) > MOST_AT_ONCE)
     throw new Refusal(400, "These documents are too long for one file. Select fewer of them.");
-  return ids.map((formId) => new ExportedForm(access, access.get(formId)));
+  const found = ids.flatMap((formId) => {
+    const form = access.store.forms.get(formId);
+    return form && access.may("view", form) ? [new ExportedForm(access, form)] : [];
+  });
+  if (!found.length) throw new Refusal(404, "There are no documents to export.");
+  return found;
 }
 
 function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): PlannedFile {

@@ -88,6 +88,12 @@ test("a spreadsheet holds typed values and repeated parts, without what a restri
     { sheet: "Offer", data: top },
     { sheet: "LINES", data: lines },
   ]);
+  const gone = (await admin.post("form/", { templateId })).json.formId;
+  await admin.delete(`form/${gone}`);
+  expect(await readExcelFile(await exported("xls", { formIds: [gone, formId], flat: true }))).toEqual([
+    { sheet: "Offer", data: top },
+  ]);
+  expect((await admin.post("export/xls/", { formIds: [gone] })).status).toBe(404);
   const searched = await exported("xls", { formQuery: { template: [templateId] }, formIds: [], flat: true });
   expect(await readExcelFile(searched)).toEqual([{ sheet: "Offer", data: top }]);
 });
