@@ -7,7 +7,6 @@ import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { SearchField } from "../../ui/fields/SearchField";
 import { TaskTypeIcon } from "../controls/TaskTypeIcons";
-import { SEARCH_DELAY } from "../frames/SettingsHeader";
 import { TitledList } from "../frames/TitledList";
 import type { TaskEditorModel } from "./TaskEditorModel";
 
@@ -40,7 +39,6 @@ export const TaskTypeSelection = observer(({ editor }: { editor: TaskEditorModel
       >
         <SearchField
           hint={t("tasks.task-type-selection.search-field-placeholder")}
-          checkChangeBuffer={SEARCH_DELAY}
           disabled={!choice.available.length}
           onSearch={(text) => choice.setSearch(text)}
         />

@@ -21,7 +21,6 @@ import { appTheme } from "../../ui/theme";
 import { useAnswer } from "../controls/useAnswer";
 import { TaskEditor } from "../editor/TaskEditor";
 import { TaskEditorContext, type TaskFormActions } from "../editor/TaskEditorContext";
-import { SEARCH_DELAY } from "../frames/SettingsHeader";
 import { TaskGrid } from "../grid/TaskGrid";
 import { TaskScheduler } from "../scheduler/TaskScheduler";
 import "./page.css";
@@ -34,6 +33,9 @@ export interface TaskManagementPageProps extends TaskFormActions {
   /** The page's tab is the one that is shown. */
   isActive: boolean;
 }
+
+/** How long typing must pause before the server is asked, in milliseconds. */
+const SEARCH_DELAY = 750;
 
 interface PageProps {
   page: TaskPageModel;

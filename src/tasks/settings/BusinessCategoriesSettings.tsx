@@ -22,7 +22,7 @@ export const BusinessCategoriesSettings = observer(() => {
 
 const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => {
   const { t } = useTranslate();
-  const { isReorderMode, isSendingOrder, isSearchActive, loadState } = list;
+  const { isReorderMode, isSendingOrder, search, loadState } = list;
   const title = t("business-categories.title.plural");
   useUnsavedProgress(list.hasNewOrder);
   return (
@@ -30,9 +30,8 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
       <SettingsHeader
         title={title}
         placeholder={t("search-field.search-by", { by: "" })}
-        searchDebounceDuration={0}
         disabled={isReorderMode}
-        onSearch={(text) => list.type(text)}
+        onSearch={(text) => list.setSearch(text)}
         onNew={list.isReadOnly ? undefined : () => list.edit()}
       />
       {loadState === "failed" && <LoadFailure onRetry={list.retry} />}
@@ -43,7 +42,7 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
           <Button
             look="text"
             glyph="sort"
-            disabled={isSearchActive || isSendingOrder}
+            disabled={search !== "" || isSendingOrder}
             onClick={() => list.startReordering()}
           >
             {t("business-categories.button-reorder-label")}

@@ -1,5 +1,4 @@
 import { action, compareStructural, observable, observableRef, runInAction } from "mobx";
-import { Delay } from "../../base/dates/Delay";
 import { textOperators } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
@@ -9,7 +8,6 @@ import { isRefusal, reloadIfFailed } from "../../embedded/services/reloadIfFaile
 import { selectBusinessCategories, selectCurrentUser } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
-import { SEARCH_DELAY } from "../frames/SettingsHeader";
 import type { SettingKind } from "./SettingKind";
 import { SettingsList } from "./SettingsList";
 
@@ -34,12 +32,9 @@ export const categoryKind: SettingKind<BusinessCategory> = {
 export class CategoriesList extends SettingsList<BusinessCategory> {
   @observable accessor isReorderMode = false;
   @observable accessor isSendingOrder = false;
-  /** Follows the search field at once, while the rows wait for a pause. */
-  @observable accessor isSearchActive = false;
   /** The ids in the order that the user has given them; the members are always the store's. */
   @observableRef private accessor order: readonly string[] = [];
   @observableRef private accessor orderBefore: readonly string[] = [];
-  readonly #pause = new Delay();
 
   /** Shown while reordering: all categories, neither sorted nor filtered. */
   readonly orderGrid = new DataGridModel<BusinessCategory>({
@@ -63,17 +58,6 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   /** The user has moved something, and it isn't stored. */
   get hasNewOrder(): boolean {
     return (this.isReorderMode || this.isSendingOrder) && !compareStructural(this.order, this.orderBefore);
-  }
-
-  @action
-  type(text: string): void {
-    this.isSearchActive = text !== "";
-    this.#pause.start(() => this.setSearch(text), SEARCH_DELAY);
-  }
-
-  override edit(record?: BusinessCategory): void {
-    this.type("");
-    super.edit(record);
   }
 
   @action

@@ -4,21 +4,22 @@ import { Field } from "./Field";
 interface SearchFieldProps {
   /** What can be searched for, shown while the field is empty. */
   hint: string;
-  /** Called when typing pauses, on Enter, and when the field is cleared. */
   onSearch: (term: string) => void;
   /** The term that is searched for already. */
   value?: string;
   autoFocus?: boolean;
   disabled?: boolean;
-  /** How long typing must pause, in milliseconds. */
+  /** How long typing must pause, in milliseconds: for searches that the server answers. */
   checkChangeBuffer?: number;
 }
 
-export function SearchField({ hint, onSearch, ...settings }: SearchFieldProps) {
+/** Searches at each key: a list that waited for a pause would move away under the click that ends it. */
+export function SearchField({ hint, onSearch, checkChangeBuffer = 0, ...settings }: SearchFieldProps) {
   return (
     <Field
       type="searchfield"
       {...settings}
+      checkChangeBuffer={checkChangeBuffer}
       cls="search-field"
       ariaLabel="Search"
       emptyText={`${glyphOf("magnifying-glass")} ${hint}`}

@@ -119,6 +119,7 @@ function ParticipantsStep({ wizard }: Props) {
         type="searchfield"
         label="Add Users"
         emptyText="Search Users"
+        checkChangeBuffer={0} // a list that filtered later would move away under a click
         bind={[wizard, "filterUserRoleText"]}
       />
       <Grid grid={wizard.people} label="Users" />
