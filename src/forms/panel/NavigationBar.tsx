@@ -99,7 +99,7 @@ function optionsOf(panel: PanelController): MenuEntry[] {
       glyph: "tags",
       disabled: isOldVersion,
       tip: isOldVersion ? "Only the latest version can be tagged." : undefined,
-      menu: tagMenu([form]),
+      menu: tagMenu(() => [form]),
     },
     {
       text: "Attachments",

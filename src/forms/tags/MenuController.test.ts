@@ -32,7 +32,7 @@ afterEach(() => {
 });
 
 async function menuFor(...forms: (Form | FormIO)[]) {
-  const menu = new MenuController(forms);
+  const menu = new MenuController(() => forms);
   await menu.load();
   const press = (tagId: string) => menu.turnOver(menu.tags.find((each) => each.tagId === tagId)!);
   const states = () => Object.fromEntries(menu.tags.map((each) => [each.tagId, menu.stateOf(each)]));
@@ -50,9 +50,16 @@ test("a tag that some documents have goes to the others, and the server says wha
     { u: "mixed", a: false, r: false },
   ]);
 
-  tag.mockResolvedValue({ tagIds: ["old", "u", "new"], editable: false });
+  tag.mockImplementation(async ({ formId }) => ({
+    tagIds: formId === "1" ? ["u"] : ["old", "u", "new"],
+    editable: false,
+  }));
   await press("u");
-  expect(tag.mock.calls).toEqual([[second, "u", true, expect.any(Function)]]);
+  // Also the first, from which a colleague may have taken it since.
+  expect(tag.mock.calls.map(([form, ...change]) => [form, change.slice(0, 2)])).toEqual([
+    [first, ["u", true]],
+    [second, ["u", true]],
+  ]);
   expect(states().u).toBe(true);
   for (const form of [second, listed])
     expect([form.tags, form.tagInfo, form.editable]).toMatchObject([

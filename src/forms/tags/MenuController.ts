@@ -26,7 +26,12 @@ export class MenuController {
   /** A tag is being set or removed. */
   @observable accessor isBusy = false;
 
-  constructor(readonly forms: readonly AbstractForm[]) {}
+  /** The documents can become fewer while the menu is open. */
+  constructor(readonly formsNow: () => readonly AbstractForm[]) {}
+
+  get forms(): readonly AbstractForm[] {
+    return this.formsNow();
+  }
 
   async load(): Promise<void> {
     const tags = await TagService.getAuthorizedTags(this.forms[0]?.templateId ?? "");
@@ -79,9 +84,10 @@ export class MenuController {
     isCancelled: () => boolean,
   ): Promise<Step | undefined> {
     const { tagId = "" } = tag;
-    if (tagId in form.tagInfo === on) return undefined;
-    if (form instanceof Form && Forms.records.includes(form)) return () => this.#updateLocal(form, tag, on);
+    if (form instanceof Form && Forms.records.includes(form))
+      return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
     try {
+      // Also where the tag seems to be as wanted: a colleague may have changed it since.
       const { tagIds, editable = form.editable ?? false } = await FormService.tag(
         form,
         tagId,

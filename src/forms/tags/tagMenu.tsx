@@ -5,9 +5,9 @@ import { MenuController } from "./MenuController";
 import "./tags.css";
 
 /** The menu that puts tags on documents and takes them off. */
-export function tagMenu(forms: readonly AbstractForm[]): MenuEntries {
+export function tagMenu(formsNow: () => readonly AbstractForm[]): MenuEntries {
   return async () => {
-    const menu = new MenuController(forms);
+    const menu = new MenuController(formsNow);
     await menu.load();
     return () => entriesOf(menu);
   };

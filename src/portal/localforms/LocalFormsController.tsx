@@ -51,7 +51,7 @@ export class LocalFormsController extends ViewController {
   actionMenu = (): MenuEntry[] => {
     const { selected, singleTemplateSelected } = this.list;
     return [
-      { text: "Tags", glyph: "tags", disabled: !singleTemplateSelected, menu: tagMenu(selected) },
+      { text: "Tags", glyph: "tags", disabled: !singleTemplateSelected, menu: tagMenu(() => selected) },
       "-",
       {
         text: "Delete Selected",
@@ -96,7 +96,7 @@ export class LocalFormsController extends ViewController {
     return [
       { text: "Submit", glyph: "cloud-arrow-up", disabled: !form.valid, run: () => this.submit([form]) },
       "-",
-      { text: "Tags", glyph: "tags", menu: tagMenu([form]) },
+      { text: "Tags", glyph: "tags", menu: tagMenu(() => [form]) },
       { text: "Attachments", glyph: "paperclip", run: () => this.list.actions.showFormAttachments(form) },
       "-",
       {

@@ -56,6 +56,28 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
   expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
 });
 
+test("what another search has taken out of view behind the question stays", async () => {
+  const { open, last, clock, asked } = setUpPortal();
+  const { browser } = open();
+  void browser.loader.loadForms();
+  await (await last()).answer(found(1, 2));
+  browser.list.checkAll();
+  let confirm = (_isSure: boolean) => {};
+  const answered = new Promise<boolean>((resolve) => {
+    confirm = resolve;
+  });
+  vi.spyOn(UI, "confirmWarning").mockReturnValue(answered);
+  const removed = browser.actions.onRemoveForms();
+  browser.search.set({ searchTerm: "other" });
+  void browser.loader.loadChanged();
+  await (await last()).answer(found(2, 3));
+  confirm(true);
+  await clock.advance(100);
+  await (await last(`DELETE form/${id(2)}`)).answer({});
+  await removed;
+  expect(asked.map(({ line }) => line)).not.toContain(`DELETE form/${id(1)}`);
+});
+
 test.each(["Cancel", "a change of user"])(
   "%s stops a deletion: what isn't deleted yet stays",
   async (stop) => {

@@ -104,7 +104,9 @@ export class SelectionActions {
     if (notices.length) UI.ghostMsg(html`${notices}`); // as one: a second notice would replace the first
     if (!forms.length) return;
     const question = `Delete ${counted(forms.length, "selected document")}?`;
-    if (await UI.confirmWarning("Confirm Delete", question)) await this.removeForms(forms);
+    if (!(await UI.confirmWarning("Confirm Delete", question))) return;
+    // Another search may have arrived behind the question: what it doesn't show as ticked stays.
+    await this.removeForms(forms.filter((form) => this.browser.selected.includes(form)));
   }
 
   /** Deletes one after the other, until the user cancels. Those that the server refuses to delete stay listed. */

@@ -17,7 +17,12 @@ export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
   const disabled = !selected.length;
   return [
     { text: "Work Offline", glyph: "cloud-arrow-down", disabled, run: () => actions.downloadForms(selected) },
-    { text: "Tags", glyph: "tags", disabled: !current.singleTemplateSelected, menu: tagMenu(selected) },
+    {
+      text: "Tags",
+      glyph: "tags",
+      disabled: !current.singleTemplateSelected,
+      menu: tagMenu(() => browser.selected),
+    },
     watchEntry(selected, browser),
     {
       text: "Manage Access",

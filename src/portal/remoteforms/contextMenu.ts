@@ -90,7 +90,7 @@ function recordEntries(form: FormIO, browser: RemoteFormsController): MenuEntry[
     if (timestamp) await browser.viewForm(form, timestamp);
   };
   return [
-    { text: "Tags", glyph: "tags", menu: tagMenu([form]) },
+    { text: "Tags", glyph: "tags", menu: tagMenu(() => [form]) },
     {
       text: "Groups",
       glyph: "object-group",
