@@ -35,6 +35,8 @@ const looks: Record<PinLook | "partly", BadgeColors & { scale: number }> = {
 const PIN_SIZE = 35;
 const BADGE_HEIGHT = 24;
 const CLUSTER_PADDING = 100;
+/** In degrees. A map of places that lie closer together still shows in which country they are. */
+const SURROUNDINGS = 10;
 
 const singlePins = { badges: eachLook((look) => badgeOf(1, look)), markers: eachLook(markerOf) };
 
@@ -84,7 +86,7 @@ export class MultiPointsView<R extends WithPoints> extends MapView<R> {
   }
 
   protected fitTo(pins: Pin[], ready: ReadyMap): void {
-    if (this.zoomOnAdd) zoomToPins(pins, ready);
+    if (this.zoomOnAdd) zoomToPins(pins, ready, { around: SURROUNDINGS });
   }
 
   protected pinClicked(record: R): void {
@@ -94,7 +96,7 @@ export class MultiPointsView<R extends WithPoints> extends MapView<R> {
 
   protected clusterClicked(cluster: Cluster, ready: ReadyMap): void {
     if (this.clusterClickZoom || this.isZoomOnly(cluster))
-      zoomToPins(cluster.containedPushpins, ready, CLUSTER_PADDING);
+      zoomToPins(cluster.containedPushpins, ready, { padding: CLUSTER_PADDING });
     else this.#toggle(this.recordsOf(cluster));
   }
 
@@ -106,9 +108,19 @@ export class MultiPointsView<R extends WithPoints> extends MapView<R> {
   }
 }
 
-function zoomToPins(pins: Pin[], { control, map }: ReadyMap, padding?: number): void {
+interface Room {
+  /** In pixels. */
+  padding?: number;
+  /** In degrees, from the first pin on. */
+  around?: number;
+}
+
+function zoomToPins(pins: Pin[], { control, map }: ReadyMap, { padding, around = 0 }: Room = {}): void {
   if (!pins.length) return;
-  map.setView({ bounds: control.LocationRect.fromLocations(pins.map((pin) => pin.getLocation())), padding });
+  const places = pins.map((pin) => pin.getLocation());
+  const [{ latitude, longitude }] = places;
+  const corners = [-around, around].map((by) => new control.Location(latitude + by, longitude + by));
+  map.setView({ bounds: control.LocationRect.fromLocations([...places, ...corners]), padding });
 }
 
 /** Positions can be typed into documents: not every pair lies on the earth. */
