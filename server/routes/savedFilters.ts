@@ -94,6 +94,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
   }
 }
 
-function shown({ tenantId, userId, ...filter }: SavedFilter): Item {
+/** Without the count that earlier clients have sent along. */
+function shown({ tenantId, userId, count, ...filter }: SavedFilter): Item {
   return filter;
 }

@@ -14,7 +14,7 @@ export class FormQuery extends record(
     icon: text(),
     name: text(),
     /** How many documents match; nothing when that isn't known. */
-    count: value<number | null>(),
+    count: value<number | null>(undefined, { readOnly: true }),
     years: value<unknown>(),
     months: value<unknown>(),
     days: value<unknown>(),

@@ -58,7 +58,8 @@ test("a new filter is counted by its own search, also when its documents come af
   filters.grid.editing.edit?.field.setValue("Mine");
   filters.grid.editing.complete();
   const saved = await last("POST userfilter/");
-  expect(saved.body).toMatchObject({ search: "seam", count: null });
+  expect(saved.body).toMatchObject({ search: "seam" });
+  expect(saved.body).not.toHaveProperty("count");
   await saved.answer({ queryId: id(7) });
   await clock.advance(300);
   await (await last()).answer(found(1));
