@@ -16,7 +16,7 @@ import type { MenuEntries } from "../../ui/menus/MenuEntry";
 import { openMenu } from "../../ui/menus/openMenu";
 import type { AnyController } from "../../ui/screens";
 import { isInvalid, type RowPart, rowBodyRenderer, titleRenderer } from "./DocumentRow";
-import { haveOneTemplate } from "./documentFacts";
+import { eachOnce, haveOneTemplate } from "./documentFacts";
 import { FormActions } from "./FormActions";
 import { MENU_COLUMN, RowPresses } from "./RowPresses";
 import "./lists.css";
@@ -70,8 +70,8 @@ export class DocumentList<R extends AbstractForm> {
   }
 
   /** The ticked documents, in the order in which they were ticked. */
-  get selected(): readonly R[] {
-    return this.selection.records;
+  @computed get selected(): readonly R[] {
+    return eachOnce(this.selection.records);
   }
 
   @computed get singleTemplateSelected(): boolean {
@@ -98,7 +98,7 @@ export class DocumentList<R extends AbstractForm> {
   checkAll(): void {
     const { tree, source } = this.grid.rows;
     const listed = tree ? this.grid.rows.records : source.records.slice();
-    this.selection.select(this.selected.length < listed.length ? listed : []);
+    this.selection.select(this.selection.records.length < listed.length ? listed : []);
   }
 
   scrollToTop(): void {

@@ -57,3 +57,8 @@ export function howToReturn(sent: readonly FormIO[]): string[] {
   const [them, menu] = partners.length > 1 ? ["them", "their menus"] : ["it", "its menu"];
   return [...new Set(partners)].map((name) => `To return ${them}, choose "Send to ${name}" in ${menu}.`);
 }
+
+/** A tree lists a document under each of its parents. */
+export function eachOnce<R extends AbstractForm>(forms: readonly R[]): R[] {
+  return [...new Map(forms.map((form) => [form.getId() ?? form.key, form])).values()];
+}

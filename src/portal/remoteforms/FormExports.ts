@@ -81,7 +81,7 @@ export class FormExports {
   /** The documents that are shown in place of those of the search: related or linked ones. */
   get #beyondSearch(): readonly FormIO[] {
     const { tree, loader } = this.browser;
-    if (tree.isShown) return tree.nodes;
+    if (tree.isShown) return tree.documents;
     return loader.showsLinked ? FormsRemote.records : [];
   }
 
@@ -115,5 +115,5 @@ async function sendEmail(
 }
 
 function idsOf(forms: readonly FormIO[]): string[] {
-  return [...new Set(forms.flatMap(({ formId }) => formId ?? []))]; // a tree can list a document twice
+  return forms.flatMap(({ formId }) => formId ?? []);
 }

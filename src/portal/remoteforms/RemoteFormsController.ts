@@ -79,7 +79,7 @@ export class RemoteFormsController extends ViewController {
 
   /** How many documents the current list stands for, also those that the server didn't send. */
   get total(): number | undefined {
-    if (this.tree.isShown) return this.tree.nodes.length;
+    if (this.tree.isShown) return this.tree.documents.length;
     return FormsRemote.isLoaded ? FormsRemote.total : undefined;
   }
 

@@ -55,7 +55,7 @@ test("only the answer for the open document counts, and an empty one closes the 
   expand(2);
   await (await last(treeOf(2))).answer({ children: [node(2, node(5))] });
   await older.answer({ children: [node(1)] });
-  expect([browser.tree.nodes.map(({ title }) => title), notices.mock.calls]).toEqual([["2", "5"], []]);
+  expect([browser.tree.documents.map(({ title }) => title), notices.mock.calls]).toEqual([["2", "5"], []]);
 
   expand(7); // neither listed nor in the tree
   await (await last(`GET form/${id(7)}`)).answer({ formId: id(7) });
@@ -67,7 +67,7 @@ test("deleting the last related document closes the tree, and refreshes the list
   const { browser, expand, last, asked, clock } = await withList();
   expand(1);
   await (await last(treeOf(1))).answer({ children: [node(1, node(2))] });
-  const removed = browser.actions.removeForms(browser.tree.nodes.slice(1));
+  const removed = browser.actions.removeForms(browser.tree.documents.slice(1));
   await clock.advance(100);
   await (await last(`DELETE form/${id(2)}`)).answer({});
   await removed;
@@ -76,4 +76,17 @@ test("deleting the last related document closes the tree, and refreshes the list
     false,
     true,
   ]);
+});
+
+test("a document with two parents counts once, and leaves both when it is deleted", async () => {
+  const { browser, expand, last, clock } = await withList();
+  expand(1);
+  await (await last(treeOf(1))).answer({ children: [node(1, node(5), node(2, node(5)))] });
+  browser.current.checkAll();
+  expect([browser.total, browser.selected.length]).toEqual([3, 3]);
+  const removed = browser.actions.removeForms([FormsRemoteChildren.find(id(5))!]);
+  await clock.advance(100);
+  await (await last(`DELETE form/${id(5)}`)).answer({});
+  await removed;
+  expect(FormsRemoteChildren.nodes.map(({ title }) => title)).toEqual(["1", "2"]);
 });

@@ -1,4 +1,4 @@
-import { action, observable, reaction } from "mobx";
+import { action, computed, observable, reaction } from "mobx";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { FormIO } from "../../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../../data/remoteForms/FormsRemote";
@@ -7,6 +7,7 @@ import type { RecordRow } from "../../../ui/grid/rows/Row";
 import { UI } from "../../../ui/UI";
 import type { DocumentList } from "../../lists/DocumentList";
 import { thumbnailRenderer } from "../../lists/DocumentRow";
+import { eachOnce } from "../../lists/documentFacts";
 import type { RemoteFormsController } from "../RemoteFormsController";
 
 /** Grows or shrinks between the document's row and the whole list. Resolves when the movement is over. */
@@ -35,8 +36,8 @@ export class TreeController {
     FormsRemote.events.on("remove", forgetIfHeld, browser.ended);
   }
 
-  get nodes(): readonly FormIO[] {
-    return Children.nodes;
+  @computed get documents(): readonly FormIO[] {
+    return eachOnce(Children.nodes);
   }
 
   get isLoading(): boolean {
@@ -66,12 +67,14 @@ export class TreeController {
 
   /** Takes a deleted document out. The list learns of it when the tree closes. */
   @action
-  drop(node: FormIO): void {
-    const parent = Children.parentOf(node);
-    Children.remove(node, "commit");
-    if (parent && !Children.childrenOf(parent).length)
-      for (const form of [parent, FormsRemote.find(parent.formId)]) form?.load({ leaf: true });
-    if (FormsRemote.find(node.formId)) this.browser.setInherited("refreshRemoteForms", true);
+  drop({ formId }: FormIO): void {
+    for (const node of Children.nodes.filter((other) => other.formId === formId)) {
+      const parent = Children.parentOf(node);
+      Children.remove(node, "commit");
+      if (parent && !Children.childrenOf(parent).length)
+        for (const form of [parent, FormsRemote.find(parent.formId)]) form?.load({ leaf: true });
+    }
+    if (FormsRemote.find(formId)) this.browser.setInherited("refreshRemoteForms", true);
   }
 
   closeIfEmpty(): void {
