@@ -78,6 +78,19 @@ test("what another search has taken out of view behind the question stays", asyn
   expect(asked.map(({ line }) => line)).not.toContain(`DELETE form/${id(1)}`);
 });
 
+test("once all listed documents are deleted, the next ones are asked for", async () => {
+  const { open, last, clock } = setUpPortal();
+  const { browser } = open();
+  void browser.loader.loadForms();
+  await (await last()).answer({ ...found(1), total: 2 });
+  const removed = browser.actions.removeForms([...FormsRemote.records]);
+  await clock.advance(100);
+  await (await last(`DELETE form/${id(1)}`)).answer({});
+  await (await last()).answer(found());
+  await removed;
+  expect(browser.loader.illustration).toBe("NO_EXISTING_FORMS");
+});
+
 test.each(["Cancel", "a change of user"])(
   "%s stops a deletion: what isn't deleted yet stays",
   async (stop) => {

@@ -16,6 +16,9 @@ import { mayCreateFrom } from "../lists/documentFacts";
 import { FormExports } from "./FormExports";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
+/** So many documents are named in one message. */
+const MOST_NAMED = 10;
+
 /** What the browser does with documents, be it the ticked ones or the one whose menu is open. */
 export class SelectionActions {
   readonly exports: FormExports;
@@ -50,7 +53,7 @@ export class SelectionActions {
     if (editable.length < forms.length) UI.ghostMsg("Not all selected documents can be edited.");
     if (!editable.length) return;
     if (edit && editable.length === 1) return this.#edit(editable[0]);
-    const copies = await this.#download(editable);
+    const copies = await this.#download(editable, forms);
     if (copies && Forms.records.length) app.fire("switchtab", "vexo-portal-localforms");
   }
 
@@ -125,6 +128,7 @@ export class SelectionActions {
         }
       });
     if (inTree) browser.tree.closeIfEmpty();
+    else if (!FormsRemote.records.length) await browser.loader.loadForms({ force: true });
   }
 
   async #remove(form: FormIO, inTree: boolean): Promise<void> {
@@ -146,12 +150,14 @@ export class SelectionActions {
   }
 
   /** Returns the copies that have arrived; nothing when the user has canceled before the first one was here. */
-  async #download(forms: readonly FormIO[]): Promise<Form[] | undefined> {
+  async #download(forms: readonly FormIO[], wanted = forms): Promise<Form[] | undefined> {
     const downloads = await withProgress(this.browser, (progress, isCancelled) =>
       FormService.download(forms, progress, isCancelled),
     );
-    for (const download of downloads) if (download.status === "rejected") reportFailure(download.reason);
-    if (downloads.length && downloads.every((each) => each.status === "rejected" && !each.reason)) return;
+    const failures = downloads.flatMap((each) => (each.status === "rejected" ? [each.reason] : []));
+    for (const reason of failures) reportFailure(reason);
+    if (wanted.length > 1 && failures.some(Boolean)) tellMissing(wanted);
+    if (failures.length && failures.length === downloads.length && !failures.some(Boolean)) return;
     return downloads.flatMap((download) => (download.status === "fulfilled" ? download.value : []));
   }
 
@@ -166,6 +172,14 @@ export class SelectionActions {
 
 function idsOf({ formId = "", templateId = "" }: FormIO): { formId: string; templateId: string } {
   return { formId, templateId };
+}
+
+/** The notices of single failures name no document, and replace each other. */
+function tellMissing(forms: readonly FormIO[]): void {
+  const missing = forms.filter(({ formId }) => !Forms.findBy("formId", formId));
+  const titles = missing.slice(0, MOST_NAMED).map(({ title }) => title ?? "");
+  const rest = missing.length > MOST_NAMED ? [`and ${missing.length - MOST_NAMED} more`] : [];
+  void UI.alert("Not Available Offline", html`${[...titles, ...rest]}`);
 }
 
 function dropFromList(form: FormIO): void {
