@@ -1,5 +1,4 @@
 import { Refusal } from "../http/Refusal.ts";
-import { worksFor } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
