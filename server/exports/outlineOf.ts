@@ -189,7 +189,8 @@ class Outline {
       const { summaryType } = column;
       if (!summaryType) return "";
       const values = rows.map(({ cells }) => cells[key]);
-      const total = summarize(values, summaryType as Parameters<typeof summarize>[1]);
+      const stored = this.values.get(`${place}-${key}-${summaryType}`);
+      const total = summarize(values, summaryType as Parameters<typeof summarize>[1]) ?? stored;
       return summaryType === "count" ? String(total) : shownText(total, column);
     });
     const heads = columns.map((column) => column.heads.map(plainText).filter(Boolean).join("\n"));

@@ -64,6 +64,16 @@ test("totals of tables in repeated parts follow, also where a rule hides rows, a
   }
 });
 
+test("the total of texts stays where only their user knows whether a comma is a decimal mark", () => {
+  const template = { keyMap: [{ key: "t.share" }, { key: "t-share-sum" }] } as unknown as Template;
+  const totalOf = (...shares: string[]) => {
+    const rows = shares.map((v, row) => ({ k: `t.${row}.share`, v }));
+    const content = { data: [{ k: "t-share-sum", v: 3.75 }, ...rows], files: [] } as unknown as FormContent;
+    return refreshDerived(content, ["t.0.share"], template).data.find(({ k }) => k === "t-share-sum")?.v;
+  };
+  expect([totalOf("1,5", "2,25"), totalOf("1; 5", "2")]).toEqual([3.75, 8]);
+});
+
 test("defective samples are counted anew, with what follows from them; the chart keeps its format", () => {
   const template = {
     keyMap: ["chart.uppTol", "chart-format", "chart-defectiveCount", "chart-sampleCount"].map((key) => ({

@@ -2,6 +2,7 @@ import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
+import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
@@ -66,9 +67,11 @@ export function refreshDerived(
   const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
-  const totals = besideRows.filter((key) => !charts.has(key.replace(BESIDE_CHART, "")));
-  const stale = new Set([...totals, ...following]);
-  const fresh = counted.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
+  const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
+  const fresh = counted.filter(({ k }) => {
+    const key = removeKeyIndices(k);
+    return totals.has(key) || !isIn(following, key);
+  });
   const document = { data: fresh, files: content.files, attachments };
   const data = renewResults(document, following, template);
 

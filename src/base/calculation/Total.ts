@@ -59,7 +59,13 @@ export class Total implements Derived {
     const byTable = new Map<string, unknown[]>(stored.map(({ k }) => [k.slice(0, -suffix.length), []]));
     for (const [row, value] of values)
       addToGroup(byTable, row.slice(0, row.lastIndexOf(".", row.length - 2)), value);
-    return new Map(Array.from(byTable, ([table, all]) => [table + suffix, summarize(all, kind)]));
+    const { marks, document } = this.form;
+    return new Map(
+      Array.from(byTable, ([table, all]) => {
+        const key = table + suffix;
+        return [key, summarize(all, kind, { marks }) ?? document.getValue(key)];
+      }),
+    );
   }
 
   /** What the column holds, by the path of the row: "tbl.3.". */

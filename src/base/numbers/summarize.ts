@@ -1,4 +1,5 @@
 import { quotient, sumOf } from "./decimals";
+import { type NumberMarks, parseNumber } from "./numberFormat";
 
 /** What the values of a column can be added up to. */
 export type SummaryKind = "count" | "min" | "max" | "sum" | "average";
@@ -6,14 +7,22 @@ export type SummaryKind = "count" | "min" | "max" | "sum" | "average";
 export interface SummarySettings {
   /** The sum leaves out values below zero. */
   ignoreBelowZero?: boolean;
+  /** Those that numbers in texts are written with. */
+  marks?: NumberMarks;
 }
 
-/** The summary of a column's values. Nothing to sum up, or an unknown kind, gives an empty text. */
+/** In a text, a comma before a digit separates two numbers, or is the decimal mark. */
+const COMMA = /\d,\d/;
+
+/**
+ * The summary of a column's values. Nothing to sum up, or an unknown kind, gives an empty text; undefined, where only the
+ * marks could tell what its texts say.
+ */
 export function summarize(
   values: readonly unknown[],
   kind: SummaryKind | undefined,
-  { ignoreBelowZero = false }: SummarySettings = {},
-): number | "" {
+  settings: SummarySettings = {},
+): number | "" | undefined {
   const numbers = values.filter((value): value is number => typeof value === "number");
   switch (kind) {
     case "count":
@@ -25,7 +34,7 @@ export function summarize(
     case "average":
       return numbers.length ? meanOf(numbers) : "";
     case "sum":
-      return sumOfTexts(values, ignoreBelowZero);
+      return sumOfTexts(values, settings);
     default:
       return "";
   }
@@ -36,14 +45,24 @@ function meanOf(numbers: readonly number[]): number {
 }
 
 /** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
-function sumOfTexts(values: readonly unknown[], ignoreBelowZero: boolean): number | "" {
-  const numbers = values.flatMap(numbersIn);
+function sumOfTexts(
+  values: readonly unknown[],
+  { ignoreBelowZero = false, marks }: SummarySettings,
+): number | "" | undefined {
+  if (!marks && values.some((value) => typeof value === "string" && COMMA.test(value))) return undefined;
+  const numbers = values.flatMap((value) => numbersIn(value, marks));
   if (numbers.some(Number.isNaN)) return "";
   return sumOf(ignoreBelowZero ? numbers.filter((number) => number >= 0) : numbers);
 }
 
-function numbersIn(value: unknown): number[] {
+function numbersIn(value: unknown, marks?: NumberMarks): number[] {
   if (typeof value === "number") return [value];
-  const pieces = typeof value === "string" ? value.split(/[\s;,]+/) : [];
-  return pieces.filter(Boolean).map(Number.parseFloat);
+  if (typeof value !== "string") return [];
+  if (marks?.decimal !== ",")
+    return value
+      .split(/[\s;,]+/)
+      .filter(Boolean)
+      .map(Number.parseFloat);
+  const pieces = value.split(/[\s;]+|,(?!\d)/).filter(Boolean);
+  return pieces.map((piece) => parseNumber(piece, marks) ?? Number.parseFloat(piece.replace(",", ".")));
 }

@@ -4,6 +4,7 @@ import type { DerivingForm } from "../../base/calculation/Derived";
 import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
+import { separators } from "../../base/numbers/numberFormat";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { MergeResult } from "../../data/documents/mergeForms";
@@ -42,6 +43,7 @@ export class OpenForm implements Initializer, DerivingForm {
   /** Results of formulas that the document doesn't keep, by the variable's name. */
   readonly tempValues = new Map<string, FormulaInput>();
 
+  readonly marks = separators;
   readonly calculationEngine = new Engine();
   readonly fields = new FieldFinder(() => this.pages);
   readonly inputs = new FormulaInputs(this);

@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { separators } from "../../../base/numbers/numberFormat";
 import type { SummarySettings } from "../../../base/numbers/summarize";
 import { value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
 import { getSummary, type SummaryType } from "./getSummary";
 
 class Cell extends record({ value: value<unknown>() }) {}
+
+afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
 const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
   ["sum", [3, "4;5", -2], 10],
@@ -24,4 +27,16 @@ const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
 test.each(cases)("%s of %j is %j", (type, values, expected, settings) => {
   const cells = values.map((each) => new Cell({ value: each }));
   expect(getSummary(cells, type, (cell) => cell.value, settings)).toBe(expected);
+});
+
+test.each([
+  [["1,5", "2,25"], 3.75],
+  [["1.234,5; 1", 2], 1237.5],
+  [["1, 2 3"], 6],
+  [["1,5kg"], 1.5],
+  [["1,5", "x"], ""],
+])("with a decimal comma, %j make %j", (values, expected) => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const cells = values.map((each) => new Cell({ value: each }));
+  expect(getSummary(cells, "sum", (cell) => cell.value)).toBe(expected);
 });

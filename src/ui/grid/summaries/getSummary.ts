@@ -1,3 +1,4 @@
+import { separators } from "../../../base/numbers/numberFormat";
 import { type SummaryKind, type SummarySettings, summarize } from "../../../base/numbers/summarize";
 import type { Entity } from "../../../base/records/Entity";
 
@@ -16,5 +17,7 @@ export function getSummary<R extends Entity>(
   settings?: SummarySettings,
 ): unknown {
   const values = records.map(read);
-  return typeof type === "function" ? type(values, records) : summarize(values, type, settings);
+  return typeof type === "function"
+    ? type(values, records)
+    : summarize(values, type, { marks: separators, ...settings });
 }
