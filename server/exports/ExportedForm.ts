@@ -56,7 +56,8 @@ export class ExportedForm {
     const { fileTpl, name } = this.template;
     const { title } = this.form.content;
     return (
-      (fileTpl && fillPattern(fileTpl, this.#content.data).trim()) || (title ? `${name}_${title}` : name)
+      (fileTpl && fillPattern(fileTpl, this.#content.data, this.template).trim()) ||
+      (title ? `${name}_${title}` : name)
     );
   }
 

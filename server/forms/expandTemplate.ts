@@ -1,3 +1,4 @@
+import { asShown } from "../../src/base/calculation/asShown.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
@@ -42,17 +43,18 @@ export function expandTemplate(pattern: string, data: DataEntry[]): string[] {
 }
 
 /** The title of a document that no device has opened yet. */
-export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): string {
-  return cutTitle(fillPattern(titleTpl, data).trim() || name);
+export function titleOf(template: Template, data: DataEntry[]): string {
+  const { titleTpl = "", name } = template;
+  return cutTitle(fillPattern(titleTpl, data, template).trim() || name);
 }
 
 /** Puts a document's values into a pattern, as devices do for its title. */
-export function fillPattern(pattern: string, data: DataEntry[]): string {
+export function fillPattern(pattern: string, data: DataEntry[], template: Template): string {
   const valuesOf = valuesByKey(data.filter(({ v }) => !isEmpty(v)));
   let lettersLeft = MOST_LETTERS;
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
     if (lettersLeft <= 0) return "";
-    const values = valuesOf(key);
+    const values = asShown(valuesOf(key), key, template);
     const first = String(values[0] ?? "");
     const single = counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;
     const text = separator === undefined ? single : values.join(separator);

@@ -1,12 +1,13 @@
 import { shownText } from "../numbers/numberFormat";
+import { asShown } from "./asShown";
 import type { FormulaInput } from "./bindRows";
-import type { FormulaInputs } from "./FormulaInputs";
+import type { DerivingForm } from "./Derived";
 
 const PLACEHOLDER = /\{([^{}]*)\}/g;
 
 /** What a repeated page is called: "Room {Counter}: {rooms.name}" with its own data. The path is that of its row. */
 export function captionOfRow(
-  { inputs }: { inputs: FormulaInputs },
+  { inputs, template }: Pick<DerivingForm, "inputs" | "template">,
   caption: string,
   rowPath: string,
   position: number,
@@ -16,7 +17,9 @@ export function captionOfRow(
     if (name === "Index") return String(position);
     if (name === "Counter") return String(position + 1);
     const input = values?.get(name);
-    return input ? shownText(valueInRow(input, rowPath)) : whole;
+    if (!input) return whole;
+    const [value] = asShown([valueInRow(input, rowPath)], name, template);
+    return shownText(value);
   });
 }
 

@@ -12,11 +12,11 @@ export interface NumberMarks {
 }
 
 /**
- * The marks that a format such as "0.000,00" is written with. A single one is the decimal separator.
+ * The marks that a format such as "0.000,00 €" is written with. A single one is the decimal separator.
  * A format without marks, or with more than two, leaves both out.
  */
 export const marksOf = memoize((format): Readonly<NumberMarks> => {
-  const marks = [...new Set(format.replace(/[\s\d#]/g, ""))];
+  const marks = [...new Set(format.match(/[.,'\u2019](?=[\d#])/g))];
   if (marks.length === 1) return { decimal: marks[0], thousands: "" };
   if (marks.length === 2) return { decimal: marks[1], thousands: marks[0] };
   return { decimal: "", thousands: "" };
@@ -28,11 +28,11 @@ export const marksOf = memoize((format): Readonly<NumberMarks> => {
  */
 export function formatNumber(value: number, format: string, marks: NumberMarks = marksOf(format)): string {
   if (!Number.isFinite(value)) return "";
-  // A format that doesn't show its own marks, such as "$0,000.00", is read with the user's.
-  const { decimal, thousands } = marks.decimal || !/[^\s\d#]/.test(format) ? marks : separators;
-  const places = decimal ? (format.split(decimal)[1] ?? "") : "";
-  const most = places.replace(/[^\d#]/g, "").length;
-  const least = places.replace(/\D/g, "").length;
+  // A format that doesn't show its own marks is read with the user's.
+  const { decimal, thousands } = marks.decimal ? marks : separators;
+  const [places = ""] = /^[\d#]+/.exec(format.split(decimal)[1] ?? "") ?? [];
+  const most = places.length;
+  const least = places.replaceAll("#", "").length;
 
   const [whole, fraction = ""] = roundedText(value, most).split(".");
   const digits = fraction.replace(/0+$/, "").padEnd(least, "0");

@@ -8,6 +8,8 @@ const data = {
   name: "{total} [a]",
   total: 3,
   sum: 0.1 + 0.2,
+  cost: 59.55355,
+  "rows-price-sum": 59.55355,
   "rows.1.no": "B",
   "rows.0.no": "A",
   "rows.1.parts.0.size": 10,
@@ -17,13 +19,21 @@ const data = {
 
 function expand(text: string, rowPath?: string, requireAll = true): string | false {
   const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
-  return applyTpl(new OpenForm("enabled", document, new Template({})), text, { requireAll, rowPath });
+  const price = { xtype: "numbercol", key: "price", decimalPrecision: 3, summaryType: "sum" };
+  const fields = [
+    { xtype: "numberfield", key: "cost" },
+    { xtype: "table", key: "rows", columns: [price] },
+  ];
+  const template = new Template({ pages: [{ xtype: "page", items: fields }] });
+  template.updateProperties();
+  return applyTpl(new OpenForm("enabled", document, template), text, { requireAll, rowPath });
 }
 
 test.each([
   ["a value that looks like a placeholder stays as it is", "{name}: {total}", undefined, "{total} [a]: 3"],
   ["all values, or the first and a count", "{rows.no}[, ] {rows.no}+", undefined, "A, B A(+1)"],
   ["a sum without a tail of digits", "{sum}", undefined, "0.3"],
+  ["numbers as their fields and columns show them", "{cost} {rows-price-sum}", undefined, "59.55 59.554"],
   ["a row has its own values", "{rows.no}", "rows.1.", "B"],
   ["a row doesn't take the only value of another one", "{rows.only}", "rows.1.", false],
   [

@@ -1,3 +1,4 @@
+import { asShown } from "../../base/calculation/asShown";
 import type { FormulaInput } from "../../base/calculation/bindRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
@@ -8,6 +9,8 @@ import type { OpenForm } from "./OpenForm";
 interface Options {
   /** A name without a value makes the whole text useless. */
   requireAll?: boolean;
+  /** The text finds documents by what they hold: its numbers keep all their digits. */
+  isKey?: boolean;
   /** The row that the text is for, as "rows.2.". */
   rowPath?: string;
 }
@@ -27,7 +30,8 @@ export function applyTpl(form: OpenForm, text: string, options: Options = {}): s
   const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
     const input = inputs.get(name);
     if (!input) return whole;
-    const values = valuesOf(name, input, options.rowPath);
+    const stored = valuesOf(name, input, options.rowPath);
+    const values = options.isKey ? stored : asShown(stored, name, form.template);
     isMissing ||= values.length === 0;
     if (separator !== undefined) return values.join(separator);
     const others = values.length - 1;

@@ -59,7 +59,9 @@ async function openFormLink(form: OpenForm, link: Component): Promise<void> {
   const keyTpl = String(link.get("foreignKeyTpl") ?? "");
   const values = keyTpl
     .split(",")
-    .map((text) => applyTpl(form, text.trim(), { requireAll: true, rowPath: link.keyPath }) || "")
+    .map(
+      (text) => applyTpl(form, text.trim(), { requireAll: true, rowPath: link.keyPath, isKey: true }) || "",
+    )
     .filter(Boolean);
   if (!templateId || values.length === 0) {
     askForFields(form, link, keyTpl);
