@@ -108,6 +108,18 @@ test("one click opens an editor, Tab goes on to the next cell, Enter writes", as
   expect([last.amount, last.done]).toEqual([2, true]);
 });
 
+test("Tab stops at a box for the space key, and goes on to the next row", async () => {
+  const grid = itemGrid(3);
+  show(grid);
+  await page.getByText("Item 1").click();
+  await userEvent.keyboard("Changed{Tab}7{Tab} {Tab}Next{Enter}");
+  const items = grid.rows.records.map(({ name, amount, done }) => [name, amount, done]);
+  expect(items.slice(1)).toEqual([
+    ["Changed", 7, true],
+    ["Next", 2, false],
+  ]);
+});
+
 test("an open editor lies beside the frozen columns, not beneath them", async () => {
   const columns = [
     textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, locked: true }),

@@ -355,6 +355,22 @@ test("after a pick, Tab goes on to the next cell, as long as the keyboard is sti
   expect(grid.editing.startNext(1)).toBe(false);
 });
 
+test("Tab stops at a box, which has no editor, and goes on from there", () => {
+  const columns = [name, { xtype: "checkcol", key: "done" }, { xtype: "gridcol", key: "note" }];
+  const { table, grid } = open({ table: { columns } });
+  grid.editing.start(table.source.records[0], column(table, "name"));
+  const place = (step: 1 | -1) => {
+    grid.editing.startNext(step);
+    return [grid.editing.edit?.column.id, grid.focus.column?.id];
+  };
+  expect([place(1), place(1), place(-1), place(-1)]).toEqual([
+    [undefined, "done"],
+    ["note", "note"],
+    [undefined, "done"],
+    ["name", "name"],
+  ]);
+});
+
 test("what was found by a search can be pasted into other rows, also on another day", () => {
   const columns = [{ xtype: "listcol", key: "by", editor: { isLookup: true, valueField: "v" } }];
   const data = { "tbl.1.by": "s1", "tbl.1.by-display": "Lotus" };

@@ -8,6 +8,7 @@ import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
+import type { RecordRow } from "../rows/Row";
 import { CellChange, type ChangedBy } from "./CellChange";
 import type { EditorSettings } from "./EditorSettings";
 
@@ -25,7 +26,8 @@ export interface Edit<R extends Entity> extends Cell<R> {
  */
 export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
-  #picked: Edit<R> | undefined;
+  /** Where something was picked, or a box was reached: Tab goes on from there. */
+  #lastStop: Cell<R> | undefined;
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
   constructor(readonly grid: GridModel<R>) {}
@@ -159,12 +161,12 @@ export class CellEditing<R extends Entity> {
     const { edit, grid } = this;
     if (!this.complete()) return;
     grid.view?.focus();
-    this.#picked = edit;
+    this.#lastStop = edit;
   }
 
-  /** The keyboard has left the grid: Tab doesn't go on from the last pick any more. */
+  /** The keyboard has left the grid: Tab doesn't go on from there any more. */
   forgetPick(): void {
-    this.#picked = undefined;
+    this.#lastStop = undefined;
   }
 
   @action
@@ -178,12 +180,12 @@ export class CellEditing<R extends Entity> {
   }
 
   /**
-   * Completes the edit, and opens the editor of the next cell that may be edited, also in the next grid of the
-   * surface; a negative step goes back. It goes on from a pick as from an open editor.
+   * Completes the edit, and goes to the next cell that may be edited, also in the next grid of the surface; a negative
+   * step goes back. It goes on from a pick or a box as from an open editor.
    */
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
-    const from = this.edit ?? this.#pickedHere;
+    const from = this.edit ?? this.#stopHere;
     if (!from || !this.complete()) return false;
     const { rows, columns } = grid;
     const place = rows.indexOf(from.row.key) * columns.shown.length + (columns.places.get(from.column) ?? 0);
@@ -193,7 +195,7 @@ export class CellEditing<R extends Entity> {
     );
   }
 
-  /** Opens the editor of the first cell that may be edited, or of the last one for a step back. */
+  /** Goes to the first cell that may be edited, or to the last one for a step back. */
   startAtEnd(step: 1 | -1): boolean {
     const { rows, columns } = this.grid;
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
@@ -206,9 +208,11 @@ export class CellEditing<R extends Entity> {
     return true;
   }
 
-  get #pickedHere(): Edit<R> | undefined {
+  get #stopHere(): Cell<R> | undefined {
     const { record, column } = this.grid.focus;
-    return this.#picked?.record === record && this.#picked?.column === column ? this.#picked : undefined;
+    return this.#lastStop?.record === record && this.#lastStop?.column === column
+      ? this.#lastStop
+      : undefined;
   }
 
   #startFrom(first: number, step: 1 | -1): boolean {
@@ -216,9 +220,25 @@ export class CellEditing<R extends Entity> {
     const width = columns.shown.length;
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
-      if (row.kind === "record" && this.goTo(row.record, columns.shown[place % width])) return true;
+      const column = columns.shown[place % width];
+      if (row.kind === "record" && (this.goTo(row.record, column) || this.#stopAtBox(row, column)))
+        return true;
     }
     return false;
+  }
+
+  /** A box has no editor: the space key turns it over. */
+  #stopAtBox(row: RecordRow<R>, column: Column<R>): boolean {
+    const { grid } = this;
+    const { record } = row;
+    if (!column.settings.toggles || !this.mayEdit(record, column)) return false;
+    this.#lastStop = { grid, column, row, record };
+    grid.focus.set({ row: record, column });
+    grid.selection.selectCell?.(record, column);
+    grid.view?.scrollToRow(grid.rows.indexOf(row.key));
+    grid.view?.scrollToColumn(grid.columns.places.get(column) ?? 0);
+    grid.view?.focus();
+    return true;
   }
 
   /** The cell gets back what it held, whether or not that would be right today. */
