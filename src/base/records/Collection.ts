@@ -1,7 +1,7 @@
 import { observable, runInAction } from "mobx";
 import { inPortions, nextTask } from "../../platform/inPortions";
 import { reportFailure } from "../events/reportFailure";
-import { RequestError } from "../transfer/http";
+import { isUnanswered, RequestError } from "../transfer/http";
 import type { Entity, Reason } from "./Entity";
 import { needsWriting } from "./needsWriting";
 import { RecordList, type RecordListOptions } from "./RecordList";
@@ -376,7 +376,5 @@ function writeAtOnce<R extends Entity>(collection: Collection<R>, write: (record
 /** Whether a failed request says nothing of the change itself, which never reached the server or had no session. */
 function mayArriveLater(error: unknown): boolean {
   if (!error) return true; // held back, because somebody else has signed in
-  return (
-    error instanceof RequestError && (error.status < 300 || [401, 408, 502, 503, 504].includes(error.status))
-  );
+  return isUnanswered(error) || (error instanceof RequestError && error.status === 401);
 }

@@ -5,6 +5,7 @@ import { recordSince, withChanges } from "../values/applyChange";
 import { nanoId } from "../values/ids";
 import { isObject } from "../values/isObject";
 import { memoize } from "../values/memoize";
+import { awaitedRequests } from "./awaitedRequests";
 import { Turns } from "./Turns";
 
 export interface RequestOptions {
@@ -87,6 +88,11 @@ export function mayHaveArrived(error: unknown): boolean {
   return error.status < 400 || error.status === 408 || error.status >= 500;
 }
 
+/** Whether a request has failed for want of a line or a server: it can succeed when they are back. */
+export function isUnanswered(error: unknown): boolean {
+  return error instanceof RequestError && (error.status < 300 || [408, 502, 503, 504].includes(error.status));
+}
+
 /** What the application adds to every request, and who is notified of every failed one. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
@@ -111,7 +117,11 @@ export function hookRequests(next: RequestHooks): void {
 }
 
 /** Sends a request with the application's hooks; rejects with a `RequestError` unless the answer is a success. */
-export async function send(options: RequestOptions): Promise<Answer> {
+export function send(options: RequestOptions): Promise<Answer> {
+  return awaitedRequests.run((signal) => sendUntil({ ...options, signal }), options.signal);
+}
+
+async function sendUntil(options: RequestOptions): Promise<Answer> {
   const sender = hooks.sender?.(options);
   const isSameSender = () => hooks.sender?.(options) === sender;
   const answer = await turnsOf(kindOf(options)).take(async () => {

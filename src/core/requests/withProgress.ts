@@ -1,3 +1,4 @@
+import { awaitedRequests } from "../../base/transfer/awaitedRequests";
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
 import { Queue, type ReportProgress } from "./Queue";
@@ -17,7 +18,7 @@ export async function withProgress<T>(
   try {
     const report: ReportProgress = (step) => {
       // After one has failed, the others still report.
-      if (!hasEnded) window ??= Progress.open(host, { onCancel: () => Queue.cancel(), after });
+      if (!hasEnded) window ??= Progress.open(host, { onCancel: breakOff, after });
       return window?.update(step);
     };
     return await transfer(report, () => window?.cancelled ?? false);
@@ -25,4 +26,9 @@ export async function withProgress<T>(
     hasEnded = true;
     window?.end();
   }
+}
+
+function breakOff(): void {
+  Queue.cancel();
+  awaitedRequests.breakOff();
 }

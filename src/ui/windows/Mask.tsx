@@ -1,10 +1,17 @@
 import CircularProgress from "@mui/material/CircularProgress";
-import { useContext, useLayoutEffect, useRef, useState } from "react";
+import { observer } from "mobx-react-lite";
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { Delay } from "../../base/dates/Delay";
+import { awaitedRequests } from "../../base/transfer/awaitedRequests";
+import { Button } from "../buttons/Button";
 import { ShownContext } from "../layouts/Cards";
 import { watchBoxes } from "../panels/watchBoxes";
 import "./mask.css";
 import { useLayer } from "./useLayer";
+
+/** Whoever waits longer for the server, in milliseconds, can call it off. */
+const PATIENCE = 3000;
 
 interface MaskProps {
   /** Without a text, there is no mask. */
@@ -57,8 +64,19 @@ function Cover({ element, text, overWindows }: { element: Element; text: string;
       <div className="mask-text">
         <CircularProgress size={20} aria-hidden />
         {text}
+        <CancelButton />
       </div>
     </div>,
     document.body,
   );
 }
+
+const CancelButton = observer(() => {
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    const patience = new Delay();
+    patience.start(() => setIsLong(true), PATIENCE);
+    return () => patience.cancel();
+  }, []);
+  return isLong && awaitedRequests.isAny && <Button onClick={awaitedRequests.breakOff}>Cancel</Button>;
+});

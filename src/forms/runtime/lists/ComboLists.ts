@@ -6,7 +6,7 @@ import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { walkPages } from "../../../base/templates/walkPages";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../../base/text/strings";
-import { RequestError } from "../../../base/transfer/http";
+import { isUnanswered, RequestError } from "../../../base/transfer/http";
 import { groupBy } from "../../../base/values/groupBy";
 import { isBlank } from "../../../base/values/isEmpty";
 import { app } from "../../../core/app";
@@ -252,7 +252,7 @@ export class ComboLists {
       rows = await rowsOf(listId);
     } catch (error) {
       lacksList = combo.forceSelection;
-      if (isUnanswered(error)) app.once("serverback", () => this.#loadDataView(combo, listId), combo.ended);
+      if (mayStillCome(error)) app.once("serverback", () => this.#loadDataView(combo, listId), combo.ended);
     }
     if (combo.isDestroyed) return;
     combo.set({ isLoading: false, items: this.#itemsOf(combo, rows), lacksList });
@@ -295,8 +295,8 @@ async function rowsOf(listId: string): Promise<readonly Row[]> {
 }
 
 /** Whether a list is missing for want of an answer: with a connection it may come. */
-function isUnanswered(error: unknown): boolean {
-  return error instanceof RequestError ? error.status === 0 : !DataViewLists.isLoaded;
+function mayStillCome(error: unknown): boolean {
+  return error instanceof RequestError ? isUnanswered(error) : !DataViewLists.isLoaded;
 }
 
 /** The id that the template knows the component by, also in a row that was added. */

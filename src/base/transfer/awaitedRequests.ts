@@ -1,0 +1,37 @@
+import { observable, runInAction } from "mobx";
+import { Delay } from "../dates/Delay";
+
+/** As long as answers come, there is a line. It is given up after so many milliseconds without one. */
+const GRACE = 700;
+
+const awaited = observable.set<AbortController>([], { deep: false });
+const grace = new Delay();
+
+/** All requests whose answers are awaited, whoever has sent them. */
+export const awaitedRequests = {
+  get isAny(): boolean {
+    return awaited.size > 0;
+  },
+
+  /**
+   * Takes the line away from them, for a user who waits no longer. They fail as on a lost line, but without a notice:
+   * whatever can wait for the server goes on by itself when it answers again.
+   */
+  breakOff(): void {
+    grace.start(() => {
+      for (const request of [...awaited]) request.abort();
+    }, GRACE);
+  },
+
+  /** Runs a request, which ends when the signal is aborted: by `breakOff`, or by whoever has sent it. */
+  async run<T>(request: (signal: AbortSignal) => Promise<T>, until?: AbortSignal): Promise<T> {
+    const line = new AbortController();
+    runInAction(() => awaited.add(line));
+    try {
+      return await request(until ? AbortSignal.any([until, line.signal]) : line.signal);
+    } finally {
+      runInAction(() => awaited.delete(line));
+      if (grace.isPending) awaitedRequests.breakOff();
+    }
+  },
+};
