@@ -1,6 +1,7 @@
 import { when } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
+import { Account } from "../../core/session/Account";
 import { TaskEventTypes } from "../../data/taskEvents/TaskEventTypes";
 import { ChatViewModel } from "../bridges/ChatViewModel";
 import type { ChatService } from "../services/ChatService";
@@ -25,6 +26,7 @@ export class ViewData {
   async use(work: (chat: ChatViewModel) => Promise<unknown>): Promise<void> {
     this.#users += 1;
     try {
+      await Account.ensureLogin();
       if (!TaskEventTypes.isLoaded) await this.masked(() => ensureStoresLoaded(TaskEventTypes));
       if (this.isUsable) await work(this.#ensureViewModel());
     } finally {

@@ -14,7 +14,6 @@ import type {
 import { RequestError, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
-import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
 
 export interface ChannelQuery {
   /** Anything but a type of channel stands for all types. */
@@ -124,9 +123,8 @@ export class ChatAjax {
   /** An answer without the expected member is no success. Where none is expected, it may be empty. */
   async #request<T>(method: Method, path: string, expected?: keyof T, options: Options = {}): Promise<T> {
     const asker = signedInAs();
-    // Otherwise the gate tells of a lost connection, although nobody has asked.
-    if (options.silentRefresh) await antiForgeryToken.ensure({ silent: true });
-    await Account.ensureLogin();
+    // The chat mostly reads by itself. What its users do there asks for the sign-in.
+    await (method === "get" ? Account.ifLoggedIn({ silent: options.silentRefresh }) : Account.ensureLogin());
     // Somebody else may have signed in at the gate.
     if (signedInAs() !== asker) return Promise.reject();
     const check = expected ? { accepts: (body: unknown) => expected in Object(body) } : { mayBeEmpty: true };

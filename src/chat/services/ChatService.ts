@@ -370,8 +370,9 @@ export class ChatService extends StatefulService {
   /** What was written before the groups were joined has not arrived by itself. */
   #catchUp(): void {
     // Not as the "feed": this request would share a load that began before the join.
+    const { dropped } = this.state;
     this.loadUserChannels().catch((error) => {
-      if (error) this.#nextCatchUp.start(() => this.#catchUpAgain(), uneven(CATCH_UP_AGAIN));
+      if (!dropped.aborted) this.#nextCatchUp.start(() => this.#catchUpAgain(), uneven(CATCH_UP_AGAIN));
       reportFailure(error);
     });
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);

@@ -73,6 +73,7 @@ beforeEach(async () => {
   [attemptTimes, isReachable] = [[], true];
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
   replies = { "chat/status": status };
   sent = answerRequests(replies);
   state = new ChatState();

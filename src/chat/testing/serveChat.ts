@@ -19,6 +19,7 @@ class Viewport extends ViewController {
 export function serveChat(channels: ChatUserChannel[], replies: Parameters<typeof answerRequests>[0] = {}) {
   const sent = answerRequests(replies);
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
   const state = new ChatState();
   state.setItem("currentUserId", me.userId);
   for (const path of [

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { app } from "../../core/app";
+import { SessionWatch } from "../../core/session/SessionWatch";
 import { Button } from "../../ui/buttons/Button";
 import { ToggleGroup } from "../../ui/buttons/ToggleGroup";
 import { classNames } from "../../ui/classNames";
@@ -49,7 +50,9 @@ export default view(
         {...floatingFrame(window.isBesideCall)}
         onClose={() => window.close()}
       >
-        <Content window={window} />
+        <SessionWatch>
+          <Content window={window} />
+        </SessionWatch>
       </Window>
     );
   },

@@ -64,17 +64,16 @@ class Session {
     return storedUser.get();
   }
 
-  removeUser(): void {
-    storedUser.replace({});
-  }
-
   isLoggedIn(): boolean {
     return isSignedIn(this.getUser());
   }
 
-  /** The anti-forgery token. Fails when nobody is signed in; never opens a window. */
-  ifLoggedIn(): Promise<string> {
-    return this.isLoggedIn() ? antiForgeryToken.ensure() : Promise.reject();
+  /**
+   * The gate for what loads by itself: while nobody is signed in, it fails without a window that would take the keys from
+   * somebody who types. Returns the anti-forgery token.
+   */
+  ifLoggedIn(options?: { silent?: boolean }): Promise<string> {
+    return this.isLoggedIn() && !isNewOwner() ? antiForgeryToken.ensure(options) : Promise.reject();
   }
 
   /**

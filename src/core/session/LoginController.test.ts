@@ -23,13 +23,13 @@ function refuse(status: number, responseText = ""): void {
   signIn.mockRejectedValueOnce(new RequestError(answer, { url: "" }));
 }
 
-test("who is known may also work offline, until another email is typed", () => {
+test("who is known may also work offline, whatever is typed", () => {
   const login = new LoginController(undefined);
   expect(login).toMatchObject({ userName: "minh@vexo.example", isClosable: true });
   login.onPasswordChange("secret");
   login.onUserNameChange("minh@vexo.exampl");
-  expect(login).toMatchObject({ isClosable: false, password: "" });
-  expect(Account.getUser()?.userId).toBeUndefined();
+  expect(login).toMatchObject({ isClosable: true, password: "" });
+  expect(Account.getUser()?.userId).toBe("U1");
 });
 
 test("only an email and a password are sent; a refusal is shown where it can be mended", async () => {

@@ -20,7 +20,7 @@ export class LoginController extends ViewController<undefined, boolean> {
   /** The server knows no such user name and password. */
   @observable accessor isRefused = false;
   /** Somebody has worked with this device, and can do so offline. */
-  @observable accessor canWorkOffline = false;
+  readonly canWorkOffline: boolean;
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -55,8 +55,6 @@ export class LoginController extends ViewController<undefined, boolean> {
     this.ADOnly = false;
     this.isChecked = false;
     this.isRefused = false;
-    this.canWorkOffline = false;
-    Account.removeUser();
   }
 
   @actionBound

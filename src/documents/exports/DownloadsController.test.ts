@@ -15,6 +15,7 @@ vi.mock("../../ui/saveFile", () => ({ saveFile: vi.fn() }));
 const clock = new ManualClock();
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
 vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
 const pdf: ExportJob = { kind: "pdf", body: { formIds: ["f"] }, icon: "file-pdf", description: "A" };
 const waiting = { body: { ready: false } };
 let downloads: DownloadsController;

@@ -123,7 +123,8 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   /** Returns whether asking again makes sense. Otherwise the job waits for the next opening or sign-in, or is gone. */
   async #ask(job: Download): Promise<boolean> {
     try {
-      if (!(await this.#isOwnerSignedIn()) || !isListed(job)) return false;
+      await Account.ifLoggedIn();
+      if (this.#owner !== presentOwner() || !isListed(job)) return false;
       await this.#renew(job);
       return true;
     } catch (error) {

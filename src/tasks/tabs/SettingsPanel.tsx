@@ -1,10 +1,10 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
+import { SessionWatch } from "../../core/session/SessionWatch";
 import { ResourceService } from "../../data/resources/ResourceService";
 import { type AnyController, view } from "../../ui/screens";
 import type { SettingsMenuKey } from "../screens";
 import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
-import { SessionWatch } from "./SessionWatch";
 
 /** The settings tab. Its page is built anew on every visit. */
 class SettingsPanelController extends AbstractEmbeddedTabViewController {

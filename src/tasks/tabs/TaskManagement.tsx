@@ -1,6 +1,7 @@
 import { app } from "../../core/app";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
+import { SessionWatch } from "../../core/session/SessionWatch";
 import { Forms } from "../../data/documents/Forms";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
@@ -9,7 +10,6 @@ import { viewDocument } from "../../forms/viewDocument";
 import { type AnyController, view } from "../../ui/screens";
 import type { TaskFormActions } from "../editor/TaskEditorContext";
 import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
-import { SessionWatch } from "./SessionWatch";
 
 /** The Tasks tab. Its page stays while other tabs are shown. */
 class TaskManagementController extends AbstractEmbeddedTabViewController {

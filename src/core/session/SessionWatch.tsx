@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { Account } from "../../core/session/Account";
+import { Account } from "./Account";
 
-/** Once the session has run out, an embedded page neither loads nor switches: using it then asks for a sign-in. */
+/** For views that load by themselves: once the session has run out, they don't. Using them then asks for a sign-in. */
 export function SessionWatch({ children }: { children: ReactNode }) {
   return (
     <div style={{ display: "contents" }} onClickCapture={askIfSignedOut} onInputCapture={askIfSignedOut}>
