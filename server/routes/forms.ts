@@ -90,12 +90,12 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (!store.forms.get(request.params.formId)) return {};
     const { access } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
-    if (form.lockedBy && form.lockedBy !== request.caller.userId && !access.may("edit", form))
-      throw new Refusal(403, "Somebody else has taken this document.");
-    const { lockedBy } = store.forms.change(
-      form,
-      givenBack(form, request.caller.userId, request.query.device),
-    );
+    const { device } = request.query;
+    if (form.lockedBy && form.lockedBy !== request.caller.userId) {
+      if (device) return { lockedBy: form.lockedBy }; // its own copy holds nothing any more
+      if (!access.may("edit", form)) throw new Refusal(403, "Somebody else has taken this document.");
+    }
+    const { lockedBy } = store.forms.change(form, givenBack(form, request.caller.userId, device));
     return { lockedBy };
   });
 

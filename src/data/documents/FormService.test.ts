@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { handleErrorsWith } from "../../base/events/raise";
+import { app } from "../../core/app";
 import { handleError } from "../../core/errors/handleError";
 import { hookAllRequests } from "../../core/requests/hookAllRequests";
 import { Queue } from "../../core/requests/Queue";
@@ -114,6 +115,21 @@ test.each([
   expect(server.requests.map((request) => request.replace(/form.*/, "form/"))).toEqual(expected);
   expect([Forms.records, listed.lockedBy ?? null]).toEqual([[], null]);
   expect((await server.client.get(`form/${listed.formId}`)).json.lockedBy ?? null).toBe(null);
+});
+
+test("what is discarded on a dead line is gone, and others get it when the server answers again", async () => {
+  const holderOf = async (form: Form) =>
+    (await server.client.get(`form/${form.formId}`)).json.lockedBy ?? null;
+  const [first, second] = editable();
+  const forms = [await take([first]), await take([second])];
+  await server.client.order({ path: "form/*/lock", method: "DELETE", drop: "request", times: 2 });
+  for (const form of forms) await FormService.discard(form);
+  expect([Forms.records, await holderOf(forms[0])]).toEqual([[], expect.any(String)]);
+
+  const takenAgain = await take([second]);
+  app.fire("serverback");
+  await vi.waitFor(async () => expect(await holderOf(forms[0])).toBe(null));
+  expect(await holderOf(takenAgain)).not.toBe(null);
 });
 
 test("a document that somebody else holds isn't taken, the others are", async () => {

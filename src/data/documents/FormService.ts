@@ -7,6 +7,7 @@ import { Config } from "../../core/settings/Config";
 import { FormIO } from "../remoteForms/FormIO";
 import { ResourceService } from "../resources/ResourceService";
 import type { AbstractForm } from "./AbstractForm";
+import { discardForm } from "./discardForm";
 import { downloadForms } from "./downloadForms";
 import type { Form } from "./Form";
 import { formPath } from "./formPath";
@@ -35,6 +36,7 @@ export const FormService = {
   upload: uploadForms,
   sendForm,
   removeLocal: removeLocalForm,
+  discard: discardForm,
   unlock: unlockForm,
   getMerge: mergeForms,
   populate: populateForm,

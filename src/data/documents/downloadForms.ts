@@ -1,4 +1,3 @@
-import { reportFailure } from "../../base/events/reportFailure";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
 import { naming } from "../../base/transfer/http";
 import { Turns } from "../../base/transfer/Turns";
@@ -13,11 +12,11 @@ import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { ResourceService } from "../resources/ResourceService";
 import { Templates } from "../templates/Templates";
 import { deviceId } from "./deviceId";
+import { holdAgain, letGo } from "./discardForm";
 import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
 import { type ServerForm, toLocalForm } from "./ServerForm";
-import { unlockForm } from "./unlockForm";
 
 interface Listed {
   formId?: string;
@@ -82,16 +81,22 @@ async function lockAndFetch(
   isCancelled: () => boolean,
   progress?: ReportProgress,
 ): Promise<Form> {
-  const document = await Request.get<ServerForm>({
-    url: formPath(formId, ""),
-    params: { applyLock: true, device: deviceId() },
-    accepts: naming("templateId"),
-    isHeldBack: isCancelled,
-  });
-  await ResourceService.syncFor([document]);
-  const form = await fetchFiles(document, isCancelled, progress);
-  if (form) return form;
-  await unlockForm({ formId }).catch(reportFailure);
+  await holdAgain(formId);
+  try {
+    const document = await Request.get<ServerForm>({
+      url: formPath(formId, ""),
+      params: { applyLock: true, device: deviceId() },
+      accepts: naming("templateId"),
+      isHeldBack: isCancelled,
+    });
+    await ResourceService.syncFor([document]);
+    const form = await fetchFiles(document, isCancelled, progress);
+    if (form) return form;
+  } catch (error) {
+    if (error) void letGo(formId); // it may be locked, also when no answer has said so
+    throw error;
+  }
+  await letGo(formId);
   return Promise.reject();
 }
 

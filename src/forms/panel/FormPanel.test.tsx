@@ -14,8 +14,7 @@ import type { FormPanelInputs } from "./PanelController";
 
 class Shell extends ViewController {}
 
-const unlock = vi.spyOn(FormService, "unlock");
-const removeLocal = vi.spyOn(FormService, "removeLocal");
+const discard = vi.spyOn(FormService, "discard");
 const closed = vi.fn();
 let shell: AnyController;
 
@@ -29,8 +28,7 @@ beforeEach(() => {
     shell,
   );
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
-  unlock.mockReset().mockResolvedValue();
-  removeLocal.mockReset().mockResolvedValue();
+  discard.mockReset().mockResolvedValue();
   app.on("closeform", closed, shell.ended);
 });
 afterEach(async () => {
@@ -65,23 +63,20 @@ const press = (name: string) => buttonIn("toolbar", name).click();
 /** Answers the question that is open. */
 const answer = (name: string) => buttonIn("dialog", name).click();
 
-test.each<
-  [string, object, Partial<FormPanelInputs>, { answer?: string; freed?: boolean; removed?: boolean }]
->([
+test.each<[string, object, Partial<FormPanelInputs>, { answer?: string; removed?: boolean }]>([
   ["a document that is only read", { dirty: true }, { mode: "disabled" }, {}],
   ["one that lies here, closed before", { dirty: true, editCached: false }, {}, {}],
-  ["one taken for editing, unchanged", {}, {}, { freed: true, removed: true }],
+  ["one taken for editing, unchanged", {}, {}, { removed: true }],
   ["a new one, unchanged", { phantom: true }, {}, { removed: true }],
   ["a changed one, to go on later", { dirty: true }, {}, { answer: "Work Offline" }],
-  ["a changed one, discarded", { dirty: true }, {}, { answer: "Discard", freed: true, removed: true }],
+  ["a changed one, discarded", { dirty: true }, {}, { answer: "Discard", removed: true }],
   ["a new one, discarded", { dirty: true, phantom: true }, {}, { answer: "Discard", removed: true }],
 ])("leaving %s", async (_, document, inputs, expected) => {
   const form = await open(document, inputs);
   await press("Exit");
   if (expected.answer) await answer(expected.answer);
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
-  expect(unlock.mock.calls.length > 0).toBe(Boolean(expected.freed));
-  expect(removeLocal.mock.calls.length > 0).toBe(Boolean(expected.removed));
+  expect(discard.mock.calls.length > 0).toBe(Boolean(expected.removed));
   if (expected.answer === "Work Offline") expect(form.editCached).toBe(false);
 });
 
@@ -119,18 +114,6 @@ test("an old version can't be tagged: the tag would go to the latest one", async
   await open({}, { mode: "disabled", isOldVersion: true });
   await press("More Options");
   await expect.element(browser.getByRole("menuitem", { name: "Tags" })).toBeDisabled();
-});
-
-test("a lock that can't be given back keeps the user in the document once", async () => {
-  unlock.mockRejectedValue(undefined);
-  await open({});
-  await press("Exit");
-  await vi.waitFor(() => expect(unlock).toHaveBeenCalledOnce());
-  await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
-  expect(closed).not.toHaveBeenCalled();
-  await press("Exit");
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
-  expect(removeLocal).not.toHaveBeenCalled();
 });
 
 test("pages without access are passed over; without any, the document closes", async () => {

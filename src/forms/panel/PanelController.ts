@@ -74,7 +74,6 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   });
   /** The active page was turned to before its pictures had come. */
   @observable accessor #isPageAwaited = false;
-  #failedUnlocks = 0;
 
   constructor(inputs: FormPanelInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -231,21 +230,9 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     });
   }
 
-  /** Frees the document for others and takes it off this device. The first failure keeps the user in it. */
   async #discard(followUps: FollowUpAction[]): Promise<void> {
-    const { form } = this.inputs;
-    try {
-      await this.underMask(async () => {
-        if (!form.phantom) await FormService.unlock(form);
-        await FormService.removeLocal(form);
-      });
-      this.#closeForm(followUps);
-    } catch (error) {
-      this.#failedUnlocks += 1;
-      if (this.#failedUnlocks > 1) this.#closeForm(followUps);
-      else formController.stay();
-      throw error;
-    }
+    await this.underMask(() => FormService.discard(this.inputs.form));
+    this.#closeForm(followUps);
   }
 
   #closeForm(followUps: FollowUpAction[] = []): void {
