@@ -279,6 +279,31 @@ test("a required list takes the only item that its filter leaves, but not over w
   expect(stored()).toEqual({ tone: "cold", color: "Blue" });
 });
 
+test("where only the list counts, a choice goes when a new filter leaves it out", () => {
+  const items = [
+    { t: "Oslo", f: "NO" },
+    { t: "Paris", f: "FR" },
+    { t: "Lyon", f: "FR" },
+  ];
+  const conditionalStyles = [{ rule: "{land}", fields: ["town", "any"], config: { filterValue: null } }];
+  const list = { xtype: "combo", allowBlank: false, store: { records: items } };
+  const fields = [
+    { xtype: "textfield", key: "land" },
+    { ...list, key: "town", forceSelection: true },
+    { ...list, key: "any" },
+  ];
+  const data = { land: "FR", town: "Oslo", any: "Oslo" };
+  const { find, stored } = open(fields, { data, template: { conditionalStyles } });
+  const change = (land: string) => {
+    find<BaseField>("land").setValue(land);
+    stored();
+    return stored();
+  };
+  expect(change("NO")).toEqual({ land: "NO", town: "Oslo", any: "Oslo" });
+  expect(change("")).toEqual({ town: "Oslo", any: "Oslo" });
+  expect(change("FR")).toEqual({ land: "FR", any: "Oslo" });
+});
+
 test("what is stored beside a value follows it into another part of the list", () => {
   const items = [
     { t: "Other", f: "seams", cf: { grade: "minor" } },

@@ -421,8 +421,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (item) this.hold(item); // until a filter offers another one in its place
     super.write(name, value);
     this.#selectOnlyItem(isAtStart);
-    const other = item && !this.isOffered(item) && this.findRecordByValue(this.value);
-    if (other && this.isOffered(other)) this.#take(other);
+    if (item && !this.isListLoading) this.#followFilter(item);
+    else if (item)
+      when(
+        () => !this.isListLoading,
+        () => this.#followFilter(item),
+        { signal: this.ended },
+      );
   }
 
   /** A value that is given later stands for what the list offers then. */
@@ -539,6 +544,17 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     };
     if (this.isListLoading) when(() => !this.isListLoading, select, { signal: this.ended });
     else select();
+  }
+
+  /**
+   * With another filter, a value stands for the item that is offered now. Where only the list counts, the value goes when
+   * there is none; what the list has lost stays.
+   */
+  #followFilter(former: ListItem): void {
+    if (this.itemOf(this.value) !== former || this.isOffered(former)) return;
+    const item = this.findRecordByValue(this.value);
+    if (item && this.isOffered(item)) this.#take(item);
+    else if (item && this.forceSelection && !this.isLookup) this.setValue(null);
   }
 
   /** Only the answer for what was typed last counts. */

@@ -339,6 +339,31 @@ test("a value means the item that is offered in its own row, whoever writes it",
   expect(stored()).toMatchObject({ "tbl.1.town": "3", "tbl.1.town-display": "Other" });
 });
 
+test("under a new filter, a cell loses what its list doesn't offer there, if only the list counts", () => {
+  const items = [
+    { t: "Oslo", f: "NO" },
+    { t: "Other", f: "NO" },
+    { t: "Other", f: "FR" },
+  ];
+  const conditionalStyles = [
+    { rule: "{tbl.name}", fields: ["tbl.town", "tbl.towns", "tbl.any"], config: { filterValue: null } },
+  ];
+  const list = (key: string, editor: object) => ({ xtype: "listcol", key, editor: { items, ...editor } });
+  const columns = [
+    name,
+    list("town", { forceSelection: true }),
+    list("towns", { forceSelection: true, xtype: "vexo-tagfield" }),
+    list("any", {}),
+  ];
+  const both = { "tbl.0.towns.0._": "Oslo", "tbl.0.towns.1._": "Other" };
+  const data = { "tbl.0.name": "FR", "tbl.0.town": "Oslo", ...both, "tbl.0.any": "Oslo" };
+  const { edit, stored } = open({ data, table: { columns }, template: { conditionalStyles } });
+  edit(0, "name", "NO");
+  expect(stored()).toEqual({ ...data, "tbl.0.name": "NO" });
+  edit(0, "name", "FR");
+  expect(stored()).toEqual({ "tbl.0.name": "FR", "tbl.0.towns.0._": "Other", "tbl.0.any": "Oslo" });
+});
+
 test("after a pick, Tab goes on to the next cell, as long as the keyboard is still there", () => {
   const columns = [{ xtype: "datecol", key: "due" }, name];
   const { table, grid } = open({ table: { columns } });

@@ -53,14 +53,11 @@ class ListColumn extends TableColumn {
     return changes;
   }
 
-  /** The value has stayed, but the row may offer another item for it now: what is stored beside it follows. */
   override filterChanged(row: TableRow): void {
     const value = this.read(row);
-    if (isBlank(value) || Array.isArray(value) || this.list.get("tableRow")) return; // it offers what the edited row does
-    if (this.list.isInPart(this.#itemIn(row), this.#filterFor(row))) return;
-    this.#offerFor(row);
-    const item = this.list.findRecordByValue(value);
-    if (item && this.list.isOffered(item)) row.set(this.changesFor(item, row));
+    if (isBlank(value) || this.list.get("tableRow")) return; // it offers what the edited row does
+    if (Array.isArray(value)) this.#dropMissing(row, value);
+    else if (!this.list.isInPart(this.#itemIn(row), this.#filterFor(row))) this.#followFilter(row, value);
   }
 
   override detailsChanged(row: TableRow): void {
@@ -155,6 +152,30 @@ class ListColumn extends TableColumn {
   /** Outside an edit, the field stands for whatever row is read or written. */
   #offerFor(row: TableRow): void {
     if (!this.list.get("tableRow")) this.list.silently(() => this.#narrow(row));
+  }
+
+  /**
+   * The value stands for the item that the row offers for it now, and what is stored beside it follows. Where only the list
+   * counts, the value goes when there is none.
+   */
+  #followFilter(row: TableRow, value: unknown): void {
+    this.#offerFor(row);
+    const item = this.list.findRecordByValue(value);
+    const isOffered = item !== undefined && this.list.isOffered(item);
+    if (isOffered || (item && this.list.forceSelection))
+      row.set(this.changesFor(isOffered ? item : null, row));
+  }
+
+  /** The same for several values. */
+  #dropMissing(row: TableRow, tags: readonly TagRow[]): void {
+    const { list, table } = this;
+    this.#offerFor(row);
+    const kept = tags.filter(({ _ }) => {
+      const item = list.findRecordByValue(_);
+      return !list.forceSelection || !item || list.isOffered(item);
+    });
+    const column = kept.length < tags.length && table.grid.columns.find(this.dataIndex);
+    if (column) table.grid.editing.change(row, column, kept);
   }
 
   #narrow(row: TableRow): void {
