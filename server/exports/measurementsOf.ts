@@ -26,13 +26,21 @@ interface Layout {
   sum?(entries: readonly StoredRow[]): string;
 }
 
-/** A table whose columns are the sizes, samples or items that are measured: each has one column on paper. */
-export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: string): PrintedTable {
+/**
+ * A table whose columns are the sizes, samples or items that are measured: each has one column on paper.
+ * @param values as people read them, by data key: what is measured can be chosen from a list
+ */
+export function measurementsOf(
+  form: ClosedForm,
+  table: PageComponent,
+  dataKey: string,
+  values: ReadonlyMap<string, unknown>,
+): PrintedTable {
   const layout = layouts[table.xtype](table, form.document.getValue(`${dataKey}-format`) ?? table.format);
   const stored = readMeasurements(form, dataKey);
   const positions = wholeRows(Math.max(1, stored.length), Object.keys(stored).map(Number));
   const { rows: named, names } = nameEntries(
-    positions.map((position) => stored[position] ?? {}),
+    positions.map((position) => ({ ...stored[position], mp: values.get(`${dataKey}.${position}.mp`) })),
     layout.items,
   ) ?? { rows: [], names: [] };
   const { group } = layout;
@@ -85,8 +93,9 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
       items: "sizes",
       columns: [["#", member("pos")], ["Measurement Point", member("mp")], ...tolerances],
       entryText({ spec, measurements }) {
-        const values = Array.isArray(measurements) ? Object.values(measurements) : [];
-        const measured = values.map((each) => measure(each?._)).filter(Boolean);
+        // A piece that wasn't measured keeps its place.
+        const values = Array.isArray(measurements) ? Array.from(measurements) : [];
+        const measured = values.map((each) => measure(each?._) || "—");
         return [measure(spec) && `Spec ${measure(spec)}`, measured.join("; ")].filter(Boolean).join("\n");
       },
     };

@@ -8,7 +8,9 @@ import { outlineOf } from "./outlineOf.ts";
 function print(xtype: string, values: Record<string, unknown>, settings = {}) {
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
-  const template = { name: "T", pages: [{ xtype: "page", items }], keyMap: [], files: [], attachments: [] };
+  const keyMap = [{ key: "a.mp", listReference: { type: "user", listId: "points" } }];
+  const template = { name: "T", pages: [{ xtype: "page", items }], keyMap, files: [], attachments: [] };
+  const points = { valueField: true, items: [{ t: "Chest width", v: "ch" }] };
   const content = {
     templateId: "t",
     tags: [],
@@ -17,7 +19,7 @@ function print(xtype: string, values: Record<string, unknown>, settings = {}) {
   };
   const access = {
     caller: { tenant: {}, tenantId: "c" },
-    store: { templates: { get: () => template } },
+    store: { templates: { get: () => template }, lists: { get: () => points } },
     forDevice: () => content,
     restrictionOf: () => undefined,
   } as unknown as FormAccess;
@@ -71,6 +73,12 @@ test.each([
   ["displayfield", { a: true }, {}, "true"],
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });
+});
+
+test("a size chart names its points as the screen does, and keeps the place of a piece that wasn't measured", () => {
+  const size = { "a.0.sizes.0.name": "M", "a.0.sizes.0.measurements.1._": 0.5 };
+  const [, table] = print("measurementtable", { "a.0.mp": "ch", ...size });
+  expect(table).toMatchObject({ rows: [["", "Chest width", "", "", "—; 0.5"]] });
 });
 
 test("chemical tests are counted in the order of their methods, as on the screen", () => {

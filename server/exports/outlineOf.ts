@@ -214,7 +214,7 @@ class Outline {
       yield* this.#printed({ heads, rows }, width);
       return;
     }
-    yield* this.#printed(measurementsOf(this.reader.form, component, place));
+    yield* this.#printed(measurementsOf(this.reader.form, component, place, this.values));
   }
 
   /** A table, as far as there is room for it. It says what is missing. */
