@@ -101,6 +101,16 @@ test("rows that lack blocks are stored anew, regular ones and those only looked 
   expect(await changesOf(open("measurementtable", regular))).toBe(0);
 });
 
+test("the number of samples that the user has chosen stays, also where fewer are measured", () => {
+  const rows = [measured("Chest", { S: [0.6], M: [] })];
+  const settings = { blockSize: 5, blockSizeAdjust: true };
+  const { table, document } = open<MeasurementTable>("measurementtable", rows, settings);
+  table.changeBlockSize(2);
+  const data = document.toPlain().data;
+  const again = open<MeasurementTable>("measurementtable", [], settings, { document: { data } });
+  expect([again.table.blockSize, again.document.getValue("t-sampleCount")]).toEqual([2, 4]);
+});
+
 test("rows of several documents get a place for each block", async () => {
   const rows = [measured("Chest", { S: [1] }), measured("Length", { M: [0, 1] })];
   const { document, stored } = open("measurementtable", rows);

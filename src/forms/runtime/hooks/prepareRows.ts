@@ -1,4 +1,5 @@
 import { countRows, readMeasurements, readTable } from "../../../base/calculation/readRows";
+import { nameEntries } from "../../../base/templates/nameEntries";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import type { BlockTable } from "../../controls/measurements/BlockTable";
 import type { Repeatable } from "../../controls/rows/Repeatable";
@@ -53,5 +54,11 @@ export function prepareMeasurements(form: OpenForm, table: BlockTable): void {
     hideEmpty(form, table);
     return;
   }
-  table.set({ value: Array.from(rows, (row) => row ?? {}) });
+  const value = Array.from(rows, (row) => row ?? {});
+  // What the user has chosen is stored as the number of all samples.
+  const sampleCount = form.document.getValue(`${dataKey}-sampleCount`);
+  const blocks = nameEntries(value, table.itemsName)?.names.length;
+  if (table.blockSizeAdjust && typeof sampleCount === "number" && sampleCount > 0 && blocks)
+    table.set({ blockSize: Math.ceil(sampleCount / blocks) });
+  table.set({ value });
 }
