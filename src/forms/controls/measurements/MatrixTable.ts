@@ -7,6 +7,7 @@ import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
 import { BlockTable } from "./BlockTable";
 import type { BlockPart } from "./layOutBlocks";
+import type { CellPlaces, SamplePlace } from "./sampleMover";
 
 const matrixSettings = {
   /** The header of the rows' labels. */
@@ -20,18 +21,25 @@ type Row = Readonly<Settings>;
 
 /** A number for each label and item, typically a count. */
 export class MatrixTable extends settings(matrixSettings, BlockTable) {
-  /** The counts above zero by label and item: "A | x". */
-  getCounts(): ReadonlyMap<string, number> {
-    const counts = new Map<string, number>();
+  /**
+   * How a chart takes the counts above zero as samples: so many in each block, such as "A | x", which rows with the same
+   * label share. Cells without any have a place, too: under a name that nobody sees, what was measured waits for them.
+   */
+  layOutSamples(): { sizes: ReadonlyMap<string, number>; places: CellPlaces } {
+    const sizes = new Map<string, number>();
+    const places = new Map<string, SamplePlace>();
     for (const row of this.source.records) {
       for (const item of this.blocks) {
-        const count = row.get(valueKey(item));
-        const name = `${row.get("label")} | ${item}`;
-        if (row.get("label") && typeof count === "number" && count > 0)
-          counts.set(name, (counts.get(name) ?? 0) + Math.ceil(count));
+        const [label, count] = [row.get("label"), row.get(valueKey(item))];
+        const hasSamples = Boolean(label) && typeof count === "number" && count > 0;
+        const cell = `${row.key} | ${item}`;
+        const block = hasSamples ? `${label} | ${item}` : cell;
+        const index = sizes.get(block) ?? 0;
+        places.set(cell, { block, index });
+        if (hasSamples) sizes.set(block, index + Math.ceil(count));
       }
     }
-    return counts;
+    return { sizes, places };
   }
 
   protected override metaColumns(): readonly ColumnSettings<BlockRow>[] {

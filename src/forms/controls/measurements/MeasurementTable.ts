@@ -15,6 +15,7 @@ import type { BlockPart } from "./layOutBlocks";
 import { MatrixTable } from "./MatrixTable";
 import { blockColumnsOf, metaColumnsOf } from "./measurementColumns";
 import { isValueColumn } from "./nextValueCell";
+import { type CellPlaces, sampleMover } from "./sampleMover";
 
 const measurementSettings = {
   /** What is entered is measured, and not how far it is off. */
@@ -57,6 +58,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   readonly #specNames = new Map<string, string>();
   /** The samples that hold a value in some row, or once did, by block: there can be thousands of others. */
   readonly #measured = new Map<string, Map<number, Sample>>();
+  /** Where the matrix has had its samples, if one lays out the chart. */
+  #places: CellPlaces = new Map();
   /** Knows the texts of the listed points. */
   #points: ComboBox | undefined;
 
@@ -136,12 +139,16 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     if (longest > 0) this.blockSize = this.isReadOnly ? longest : Math.max(longest, this.blockSize);
   }
 
-  /** Takes its blocks from a matrix: one for each count above zero, with so many samples. */
+  /**
+   * Takes its blocks from a matrix: one for each count above zero, with so many samples. What was measured stays with its
+   * cell of the matrix, whatever that is called now.
+   */
   repeatFromValue(matrix: unknown): void {
     if (!(matrix instanceof MatrixTable) || this.isUnreadable) return;
-    const sizes = matrix.getCounts();
+    const { sizes, places } = matrix.layOutSamples();
+    const hasMoved = this.#followCells(places);
     const blocks = [...sizes.keys()];
-    const haveSameNames = compareStructural(blocks, [...this.blocks]);
+    const haveSameNames = !hasMoved && compareStructural(blocks, [...this.blocks]);
     if (haveSameNames && compareStructural(sizes, this.blockSizeByItem)) return;
 
     // A document that was only opened is not written anew.
@@ -217,6 +224,36 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
 
   #offer(picker: DeviationPicker | undefined): void {
     this.picker = picker;
+  }
+
+  /** Moves what was measured to the places that its cells of the matrix have now. Returns whether any has another one. */
+  #followCells(places: CellPlaces): boolean {
+    const before = this.#places;
+    this.#places = places;
+    const placeAfter = sampleMover(before, places);
+    if (!placeAfter) return false;
+
+    const samples = [...this.#measured].flatMap(([block, all]) =>
+      Array.from(all.values(), ({ key, index }) => [key, placeAfter({ block, index })] as const),
+    );
+    const shown = new Set(this.blocks.map((block) => this.getSpecKey(block)));
+    const specs = [...before].map(([cell, { block }]) => [
+      this.getSpecKey(block),
+      this.getSpecKey(places.get(cell)?.block ?? block),
+    ]);
+    const moved = (row: BlockRow): Settings => {
+      const fields: Settings = Object.fromEntries(samples.map(([key]) => [key, undefined]));
+      for (const [key, place] of samples)
+        if (place && row.get(key) !== undefined)
+          fields[this.valueKey(place.block, place.index)] = row.get(key);
+      // Blocks that are there already may share their nominal measures.
+      for (const [from, to] of specs) if (!shown.has(to)) fields[to] = row.get(from);
+      return fields;
+    };
+    this.quietly(() => {
+      for (const row of this.source.records) row.set(moved(row));
+    });
+    return true;
   }
 
   #noteMeasured(keys: readonly string[]): void {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readMeasurements } from "../../../base/calculation/readRows";
 import { ManualClock, setClock } from "../../../base/dates/clock";
 import { separators } from "../../../base/numbers/numberFormat";
 import type { PageComponent } from "../../../base/templates/PageComponent";
+import { randomFrom } from "../../../base/testing/randomFrom";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
@@ -271,6 +273,72 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
   await clock.advance(10);
   expect([again.target.blocks, again.target.blockSize]).toEqual([[], 5]);
 });
+
+test("whatever a matrix calls its rows, and however many pieces it counts, what was measured stays with them", async () => {
+  const random = randomFrom(7);
+  const { find, document } = openTestForm(
+    [
+      { xtype: "matrixtable", key: "m", blocks: ["x"] },
+      { xtype: "measurementtable", key: "t" },
+    ],
+    { template: { repeaters: [{ from: "m", to: ["t"] }] } },
+  );
+  const [matrix, chart] = [find<MatrixTable>("m"), find<MeasurementTable>("t")];
+  for (const _ of "23") matrix.addRow();
+  const rows = matrix.source.records.map((row) => ({ row, label: "", count: 0, samples: [] as number[] }));
+  const samplesOf = (label: string, others = rows) =>
+    others
+      .filter((row) => row.label === label)
+      .flatMap(({ count, samples }) => Array.from({ length: count }, (_, at) => samples[at] ?? 0));
+  const stored = (name: string) => {
+    const [{ sizes = [] } = {}] = readMeasurements({ document }, "t") as { sizes?: Row[] }[];
+    const { measurements } = sizes.find((size) => size.name === name) ?? {};
+    return Array.from({ length: chart.sizeOf(name) }, (_, at) => (measurements as Row[])?.[at]?._ ?? 0);
+  };
+
+  for (let step = 1; step <= 400; step += 1) {
+    const place = random(rows.length);
+    const one = rows[place];
+    if (random(2)) one.label = ["", "A", "B", "C"][random(4)];
+    else one.count = random(4) && Math.max(one.samples.length, random(4));
+    one.row.set({ label: one.label, "items.{x}._": one.count });
+    await clock.advance(10);
+    for (const label of "ABC")
+      if (samplesOf(label).length) expect(stored(`${label} | x`), `step ${step}`).toEqual(samplesOf(label));
+
+    const at = random(one.count);
+    if (!one.label || !one.count) continue;
+    const index = samplesOf(one.label, rows.slice(0, place)).length + at;
+    chart.source.records[0].set({ [chart.valueKey(`${one.label} | x`, index)]: step });
+    one.samples[at] = step;
+  }
+});
+
+test.each([undefined, "\\| (.*)$", "^(.*) \\|"])(
+  "a row of a matrix that is called anew keeps its nominal measures, shared by %s",
+  async (blockSpecRegex) => {
+    const matrix = ["Jaket", "Shirt"].map((label) => ({ label, items: [{ name: "x", _: 1 }] }));
+    const data = { ...Object.fromEntries(matrix.flatMap((row, at) => [...entries(`m.${at}`, row)])) };
+    const { find, document } = openTestForm(
+      [
+        { xtype: "matrixtable", key: "m" },
+        { xtype: "measurementtable", key: "t", blockSpecRegex },
+      ],
+      { template: { repeaters: [{ from: "m", to: ["t"] }] }, data },
+    );
+    const [source, chart] = [find<MatrixTable>("m"), find<MeasurementTable>("t")];
+    source.fire("afterrender");
+    chart.source.records[0].set({ [chart.getSpecKey("Jaket | x")]: 54 });
+    const specs = () => [0, 1].map((size) => document.getValue(`t.0.sizes.${size}.spec`));
+    await clock.advance(10);
+    const before = specs();
+    for (const label of [null, "Jacket"]) {
+      source.source.records[0].set({ label });
+      await clock.advance(10);
+    }
+    expect([chart.blocks[0], specs()]).toEqual(["Jacket | x", before]);
+  },
+);
 
 const tested = (parameter: string, method: string, values: readonly unknown[], more: Row = {}) => ({
   parameter,
