@@ -1,10 +1,14 @@
 import { isDeepStrictEqual } from "node:util";
 import { Refusal } from "../http/Refusal.ts";
-import type { Caller } from "../session/Caller.ts";
+import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
+import { rolesOf } from "../session/rolesOf.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Level, Right, Role, User } from "../store/records.ts";
+import { dividersOf } from "../templates/dividers.ts";
+import { possibleRestriction } from "../templates/restrictionFor.ts";
+import type { Template } from "../templates/Template.ts";
 
 const rights: Right[] = ["view", "create", "edit", "delete", "permit"];
 
@@ -20,10 +24,13 @@ export function mustHoldUser(store: Store, caller: Caller, user: User, old?: Use
   if (!holdsUser(store, caller, user)) throw notYours();
 }
 
-/** Otherwise whoever manages users could widen their own role. */
+/** Otherwise whoever manages users could widen a role of their own, or reach other dividers through a colleague. */
 export function mustHoldRole(store: Store, caller: Caller, role: Role, old?: Role): void {
-  if (old && !differ(role, old, rightsOfRole)) return;
-  if (!holdsLevels(store, caller, role)) throw notYours();
+  if (caller.has() || (old && !differ(role, old, rightsOfRole))) return;
+  const holders = store.users.where(({ userRoleIds }) => userRoleIds.includes(role.roleId));
+  const people = [caller.user, ...holders];
+  const divs = people.every((user) => user.divs.length) ? people.flatMap((user) => user.divs) : [];
+  if (!holds(store, caller, { divs }, [role])) throw notYours();
 }
 
 function holdsUser(store: Store, caller: Caller, user: User): boolean {
@@ -33,38 +40,71 @@ function holdsUser(store: Store, caller: Caller, user: User): boolean {
   if (!tenantsOf(user, store).every(({ tenantId }) => reached.includes(tenantId))) return false;
   if (caller.has()) return true;
 
-  const otherRoles = user.userRoleIds.filter((roleId) => !own.userRoleIds.includes(roleId));
-  const isDivided = user.divs.length > 0 && user.divs.every((name) => own.divs.includes(name));
+  const other = Caller.of(store, user, caller.tenant);
   return (
     user.roles.every((role) => caller.has(role)) &&
-    (own.divs.length === 0 || isDivided) &&
     (!own.isReadOnly || user.isReadOnly === true) &&
-    [user, ...otherRoles.map((roleId) => store.roles.get(roleId) ?? {})].every((levels) =>
-      holdsLevels(store, caller, levels),
+    holds(store, caller, user, rolesOf(store, other)) &&
+    !seesMore(store, caller, other)
+  );
+}
+
+/** Access restrictions can depend on roles: without one of the caller's, others may read what is hidden from the caller. */
+function seesMore(store: Store, caller: Caller, other: Caller): boolean {
+  const mayView = permissionsOf(other.user, rolesOf(store, other)).some(({ right }) => right === "view");
+  const isShown = (template: Template) =>
+    possibleRestriction(template, caller) !== null && possibleRestriction(template, other) === null;
+  return mayView && store.templates.find(isShown) !== undefined;
+}
+
+/** Whether the caller may do everything with the company's documents that a user with these roles may. */
+function holds(store: Store, caller: Caller, user: Holder, roles: readonly Role[]): boolean {
+  const ownRoles = rolesOf(store, caller);
+  const held = permissionsOf(caller.user, ownRoles);
+  return (
+    covers(new Set(dividersOf(caller.user, ownRoles)), new Set(dividersOf(user, roles))) &&
+    permissionsOf(user, roles).every((wanted) =>
+      held.some(
+        ({ right, level, places, conditions }) =>
+          right === wanted.right &&
+          (level === "All" || level === wanted.level) &&
+          covers(places, wanted.places) &&
+          (conditions.length === 0 || isDeepStrictEqual(conditions, wanted.conditions)),
+      ),
     )
   );
 }
 
-/** Of the caller's roles only those count that hold for all documents. */
-function holdsLevels(store: Store, caller: Caller, levels: Partial<Record<Right, Level>>): boolean {
-  const { user, tenantId } = caller;
-  const roles = store.roles.where(
-    ({ roleId, templateIds, divs, restrictor, ...role }) =>
-      role.tenantId === tenantId &&
-      user.userRoleIds.includes(roleId) &&
-      !templateIds.length &&
-      !divs.length &&
-      !restrictor?.segments?.length,
-  );
-  return (
-    caller.has() ||
-    rights.every((right) => {
-      const held = user[right] ? [user[right]] : roles.map((role) => role[right]);
-      return (
-        !levels[right] || levels[right] === "Permit" || held.includes("All") || held.includes(levels[right])
-      );
-    })
-  );
+type Holder = Pick<User, "divs" | "isReadOnly" | Right>;
+
+/** One right to some documents. */
+interface Permission {
+  right: Right;
+  level: Level;
+  /** Templates or dividers that the documents belong to; none for all. */
+  places: ReadonlySet<string>;
+  conditions: unknown[];
+}
+
+/** What a user may do by themselves: what they are given access to is decided for each document. */
+function permissionsOf(user: Holder, roles: readonly Role[]): Permission[] {
+  const sources = roles.map((role) => ({
+    role,
+    places: new Set(role.templateIds.length ? role.templateIds : role.divs),
+    conditions: role.restrictor?.segments ?? [],
+  }));
+  const usable = rights.filter((right) => right === "view" || !user.isReadOnly);
+  const permissions = usable.flatMap((right) => {
+    const own = user[right];
+    if (own) return { right, level: own, places: new Set<string>(), conditions: [] };
+    return sources.map(({ role, ...limits }) => ({ right, level: role[right] ?? "", ...limits }));
+  });
+  return permissions.filter(({ level }) => level && level !== "Permit");
+}
+
+/** Whether one limit lets through all that another one does. An empty one lets everything through. */
+function covers(limit: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  return limit.size === 0 || (other.size > 0 && [...other].every((each) => limit.has(each)));
 }
 
 function differ(one: Item, other: Item, members: string[]): boolean {

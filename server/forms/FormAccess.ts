@@ -2,6 +2,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
+import { rolesOf } from "../session/rolesOf.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
@@ -33,9 +34,7 @@ export class FormAccess {
     readonly caller: Caller,
   ) {
     this.#cutOff = cutOffFrom(store, caller.tenantId);
-    this.#roles = store.roles.where(
-      (role) => role.tenantId === caller.tenantId && caller.user.userRoleIds.includes(role.roleId),
-    );
+    this.#roles = rolesOf(store, caller);
   }
 
   /** The documents that the caller may see and that meet the conditions. */
@@ -233,7 +232,7 @@ export class FormAccess {
   #isWithinReach(): Sql[] {
     const { forms } = this.store;
     const { user } = this.caller;
-    const reached = dividersOf(this.store, this.caller);
+    const reached = dividersOf(user, this.#roles);
     if (!reached.length) return [];
     const others = this.#templatesWhere(({ divs }) => !sharesDivider(divs, reached));
     const isGlobal = allOf([forms.has("divider", [""]), not(forms.has("template", others))]);

@@ -79,6 +79,46 @@ test("nobody changes the sign-in of, or hands out, more than they hold", async (
   expect((await inspector.post("users/", { email, userRoleIds: [ownRole] })).status).toBe(200);
 });
 
+test("whoever manages users gets no further by their own levels, roles and dividers, nor by those of others", async () => {
+  const { admin, inspector, inspectorRole } = examples;
+  const own = `users/${await idOf(admin, "users/", "userId", "Minh Tran")}`;
+  const role = (members: object) => admin.post("account/role/", { name: "Role", ...members });
+  const { roleId: northern } = (await role({ view: "All", divs: ["North"] })).json;
+  const { roleId: southern } = (await role({ divs: ["South"] })).json;
+  const userRoleIds = [inspectorRole.roleId];
+  await admin.post("users/", { email: "colleague@vexo.example", userRoleIds });
+  const total = async () => (await inspector.get("form/")).json.total;
+
+  await admin.put(own, { roles: ["UserAdmin"], view: "Own", userRoleIds });
+  const few = await total();
+  const email = "second@vexo.example";
+  const attempts: { rights: object; refused: [string, string, object] }[] = [
+    { rights: { view: "Own" }, refused: ["PUT", own, { view: "" }] },
+    { rights: { view: "Own" }, refused: ["POST", "users/", { email, userRoleIds }] },
+    {
+      rights: { view: "", divs: ["North"] },
+      refused: ["POST", "account/role/", { name: "New", divs: ["South"] }],
+    },
+    { rights: {}, refused: ["PUT", own, { userRoleIds: [...userRoleIds, southern] }] },
+    { rights: {}, refused: ["PUT", own, { divs: [] }] },
+    // A colleague without dividers holds this role, too.
+    { rights: { edit: "All" }, refused: ["PUT", `account/role/${inspectorRole.roleId}`, { edit: "All" }] },
+    {
+      rights: { edit: "", divs: [], userRoleIds: [northern] },
+      refused: ["PUT", `account/role/${northern}`, { divs: [] }],
+    },
+    // What a restriction hides from inspectors.
+    { rights: { view: "All", userRoleIds }, refused: ["PUT", own, { userRoleIds: [] }] },
+  ];
+  for (const { rights, refused } of attempts) {
+    expect((await admin.put(own, rights)).status).toBe(200);
+    expect((await inspector.send(...refused)).status, JSON.stringify(refused)).toBe(403);
+  }
+  await admin.put(own, { view: "Own" });
+  expect(await total()).toBe(few);
+  expect((await inspector.post("users/", { email, view: "Own", userRoleIds })).status).toBe(200);
+});
+
 test("an interrupted connection shares nothing, and a closed company signs in no more and gets nothing", async () => {
   const { admin, partner, server } = examples;
   const service = await TestClient.signedIn(server.address, "service@vexo.example");

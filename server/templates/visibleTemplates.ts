@@ -1,5 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
+import { rolesOf } from "../session/rolesOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
 import { dividersOf, reaches } from "./dividers.ts";
@@ -23,7 +24,11 @@ export function isVisibleTo(store: Store, caller: Caller): (template: Template) 
   const cutOff = cutOffFrom(store, caller.tenantId);
   let opened: string[] | undefined;
   const openedTemplates = () => {
-    opened ??= forms.templatesOpenTo(caller.userId, clock.now(), dividersOf(store, caller));
+    opened ??= forms.templatesOpenTo(
+      caller.userId,
+      clock.now(),
+      dividersOf(caller.user, rolesOf(store, caller)),
+    );
     return opened;
   };
   const comesFromPartner = (template: Template) => {
