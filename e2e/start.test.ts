@@ -153,6 +153,7 @@ test("who sets a password where a colleague is signed in doesn't go on in the co
   await page.getByRole("button", { name: "Submit" }).click();
   await page.waitForURL(`${vexo.address}/`);
   for (const each of [page, colleague]) await each.getByLabel("Password").waitFor();
+  expect(await page.getByLabel("Email").inputValue()).toBe("");
 });
 
 test.each([

@@ -33,7 +33,7 @@ export class SetPasswordController extends ViewController {
     );
     if (!this.isSent) return;
     UI.ghostMsg("Password successfully set.");
-    await this.#signOutOthers();
+    await this.#forgetOthers();
     void wait(1000).then(() => this.close());
   }
 
@@ -43,10 +43,11 @@ export class SetPasswordController extends ViewController {
     location.replace(location.origin);
   }
 
-  /** On a shared device, whoever has just got a password would go on in the name of the colleague before. */
-  async #signOutOthers(): Promise<void> {
-    if (!Account.isLoggedIn() || Account.getUser()?.userId === startParameter("userId")) return;
-    await Account.logout().catch(() => Account.setLoggedout({ hasLeft: true }));
+  /** On a shared device, whoever has just got a password would go on, or sign in, in the name of the colleague before. */
+  async #forgetOthers(): Promise<void> {
+    if (Account.getUser()?.userId === startParameter("userId")) return;
+    if (Account.isLoggedIn()) await Account.logout().catch(() => Account.setLoggedout({ hasLeft: true }));
+    Account.removeUser();
   }
 
   get #body() {
