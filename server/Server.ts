@@ -1,4 +1,5 @@
 import type { FileStore } from "./files/openFileStore.ts";
+import type { limitInvitations } from "./session/limitInvitations.ts";
 import type { CheckIdToken } from "./session/microsoft.ts";
 import type { Vault } from "./session/Vault.ts";
 import type { Store } from "./store/openStore.ts";
@@ -15,6 +16,7 @@ export interface Server {
   sendMail(mail: Mail): Promise<void>;
   checkIdToken: CheckIdToken;
   holdUps: HoldUps;
+  countInvited: ReturnType<typeof limitInvitations>;
 }
 
 export interface Mail {

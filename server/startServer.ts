@@ -17,6 +17,7 @@ import { openOutbox } from "./openOutbox.ts";
 import { serveApi } from "./routes/serveApi.ts";
 import type { Server } from "./Server.ts";
 import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts";
+import { limitInvitations } from "./session/limitInvitations.ts";
 import { configuredDirectory } from "./session/microsoft.ts";
 import { Vault } from "./session/Vault.ts";
 import { explainDamage } from "./store/claimFolder.ts";
@@ -82,6 +83,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
     holdUps: new HoldUps(heldUp),
+    countInvited: limitInvitations(store),
   };
   app.addHook("onRequest", async ({ url }, reply) => {
     reply.headers(url === customPageFrame.path ? customPageHeaders : securityHeaders);

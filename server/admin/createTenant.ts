@@ -6,6 +6,7 @@ import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { hasSignedIn, holdersOf } from "../session/accountsNamed.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -66,7 +67,7 @@ const firstFeatures = {
 export function invitePartner(server: Server, request: ApiRequest, sent: NewTenant): Promise<Tenant> {
   const { store } = server;
   const { caller } = request;
-  const { existingTenantId, originTemplateIds = [] } = sent;
+  const { existingTenantId, originTemplateIds = [], users = [] } = sent;
   const partnerships = partnershipsOf(store, caller.tenantId);
   if (existingTenantId && !partnerships.has(existingTenantId))
     throw new Refusal(404, "This company is no partner of yours.");
@@ -75,6 +76,7 @@ export function invitePartner(server: Server, request: ApiRequest, sent: NewTena
   if (!originTemplateIds.every((templateId) => visible.includes(templateId)))
     throw new Refusal(403, "You can share only the templates that you have yourself.");
 
+  server.countInvited(caller, 1 + users.length);
   const invitation = { ...sent, originTemplateIds, defaultTemplateMatches: undefined };
   return createTenant(server, request, invitation, {
     origin: caller.tenant,
@@ -129,6 +131,7 @@ async function createTenant(
   { origin, warnOfNamesake, knows }: Founding,
 ): Promise<Tenant> {
   const { store } = server;
+  const { caller } = request;
   const id = datedIdForNew(request, store.tenants);
   // Whoever has invited a new company by mistake can correct that to one that exists, even to this very one.
   const earlier = id === sent.existingTenantId ? undefined : store.tenants.get(id);
@@ -142,7 +145,7 @@ async function createTenant(
   const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
   for (const user of usersFor(tenant, sent, roles)) {
     const isSame = ({ userName }: User) => userName.toLowerCase() === user.userName.toLowerCase();
-    const holder = store.users.find(isSame);
+    const [holder] = holdersOf(store, user.userName, caller.tenantId);
     const { userId } = invited.find(isSame) ?? {};
     if (userId) store.users.put({ ...user, userId });
     else if (!holder) await sendPasswordLink(server, store.users.put(user), news);
@@ -166,10 +169,6 @@ function isInUse(store: Store, { tenantId }: Tenant): boolean {
     forms.hasAny("company", tenantId) ||
     partnershipsOf(store, tenantId).size > 1
   );
-}
-
-function hasSignedIn({ passwords }: Store, { userId, lastLogin }: User): boolean {
-  return Boolean(lastLogin || passwords.get(userId));
 }
 
 /**

@@ -7,6 +7,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { accountsNamed, hasSignedIn, userNamed } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
 import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
@@ -15,7 +16,6 @@ import { antiForgeryToken } from "../session/requireSession.ts";
 import { equalSecrets, hashPassword, hashSecret, newSecret } from "../session/secrets.ts";
 import { passwordLinks, sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSession, endSessionsOf, startSession } from "../session/sessions.ts";
-import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
@@ -44,7 +44,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
 
   app.post("/account/login", openly(credentials), async (request, reply) => {
     const { body, ip: address } = request;
-    const user = userNamed(body.userName, store);
+    const user = userNamed(store, body.userName);
     const device = user && ownDevice(request, vault, user.userId);
     // Strangers don't learn who has an account here.
     if (user?.usesAD && device) throw new Refusal(400, "This account signs in with Microsoft.");
@@ -58,7 +58,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     openly(object({ idToken: text }, { tenantId: text })),
     async (request, reply) => {
       const email = await checkIdToken(request.body.idToken).catch(() => undefined);
-      const user = userNamed(email, store);
+      const user = userNamed(store, email ?? "");
       if (!user) throw new Refusal(401);
       const tenant = tenantsOf(user, store).find((each) => each.tenantId === request.body.tenantId);
       return signIn(reply, user, tenant?.tenantId);
@@ -96,7 +96,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
   });
 
   app.get("/account/reset", { ...asks({ userName: text }), config: { open: true } }, async (request) => {
-    const user = userNamed(request.query.userName, store);
+    const user = userNamed(store, request.query.userName ?? "");
     // Whoever asks must not learn which addresses have an account.
     if (!user || passwordMails.minutesLeft(user.userId)) return {};
     passwordMails.count(user.userId);
@@ -127,6 +127,10 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       equalSecrets(hashSecret(token), tokenHash),
     );
     if (!isGood) throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
+    const { userName = "" } = store.users.get(userId) ?? {};
+    const others = accountsNamed(store, userName).filter((user) => user.userId !== userId);
+    if (others.some((user) => hasSignedIn(store, user)))
+      throw new Refusal(409, `You have another account already, as ${userName}. Sign in with its password.`);
   }
 
   function signIn(reply: FastifyReply, { userId }: User, tenantId?: string) {
@@ -140,9 +144,4 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       return profileOf(startSession(reply, store, user, tenantId), store);
     });
   }
-}
-
-function userNamed(userName: string | undefined, store: Store): User | undefined {
-  const name = String(userName).trim().toLowerCase();
-  return store.users.find((user) => user.userName.toLowerCase() === name && !user.del);
 }

@@ -14,6 +14,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { nextUserChange } from "../lists/populate.ts";
 import type { Server } from "../Server.ts";
+import { hasSignedIn, holdersOf } from "../session/accountsNamed.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { Limit } from "../session/Limit.ts";
@@ -76,14 +77,15 @@ export function userRoutes(app: Api, server: Server): void {
     const id = datedIdForNew(request, store.users);
     const earlier = store.users.get(id);
     const user = save(request.caller, onTopOf(earlier, request.body), earlier, id);
-    if (!user.usesAD && user.email !== earlier?.email)
-      await sendPasswordLink(server, user, `${request.caller.tenant.name} has invited you to Vexo.`);
+    await invite(request.caller, user, earlier);
     return shown(user);
   });
 
   app.put("/users/:userId", takes(sentUser), async ({ caller, body, params }) => {
     const stored = find(caller, params.userId);
-    return shown(save(caller, onTopOf(stored, body), stored));
+    const user = save(caller, onTopOf(stored, body), stored);
+    await invite(caller, user, stored);
+    return shown(user);
   });
 
   /** For good. Marking a user as deleted is a change like any other. */
@@ -136,6 +138,13 @@ export function userRoutes(app: Api, server: Server): void {
     return user;
   }
 
+  /** Whoever hasn't begun to use the account gets a mail at each address that is entered for them. */
+  async function invite(caller: Caller, user: User, old?: User): Promise<void> {
+    if (user.usesAD || user.del || user.email === old?.email || hasSignedIn(store, user)) return;
+    server.countInvited(caller, 1);
+    await sendPasswordLink(server, user, `${caller.tenant.name} has invited you to Vexo.`);
+  }
+
   function save(
     caller: Caller,
     body: Static<typeof sentUser>,
@@ -179,9 +188,14 @@ export function userRoutes(app: Api, server: Server): void {
   function mustBeUnused(userName: string, { tenantId }: Caller, old?: User): void {
     const minutes = takenNames.minutesLeft(tenantId);
     if (minutes) throw new Refusal(429, `Too many sign-in names were taken. Try again in ${minutes} min.`);
-    const namesake = store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
-    if (!namesake || namesake.userId === old?.userId) return;
-    if (namesake.tenantId !== tenantId) takenNames.count(tenantId);
+    const holder = holdersOf(store, userName, tenantId).find((user) => user.userId !== old?.userId);
+    if (!holder) return;
+    if (holder.tenantId !== tenantId) takenNames.count(tenantId);
+    else if (holder.del)
+      throw new Refusal(
+        409,
+        'A deleted user has this sign-in name. Tick "Show Deleted Users" to find and recover them.',
+      );
     throw new Refusal(409, "This sign-in name is taken already.");
   }
 }

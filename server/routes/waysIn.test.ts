@@ -20,6 +20,17 @@ async function documentWith(client: TestClient, search: string) {
   return (await client.get(`form/${formId}`)).json;
 }
 
+/** What the links say that were mailed to an address. */
+async function linksTo(email: string): Promise<Record<string, string>[]> {
+  const outbox = join(examples.server.dataFolder, "outbox");
+  const names = await readdir(outbox);
+  const mails = await Promise.all(names.map((name) => readFile(join(outbox, name), "utf8")));
+  return mails
+    .filter((mail) => mail.startsWith(`To: ${email}`))
+    .flatMap((mail) => /http\S+/.exec(mail) ?? [])
+    .map((link) => Object.fromEntries(new URL(link).searchParams));
+}
+
 test("a partner gets no account in the company, and nothing by naming its ids", async () => {
   const { admin, partner } = examples;
   const { tenantId, tenants } = (await admin.signIn("admin@vexo.example")).json;
@@ -279,6 +290,45 @@ test("adding users tells only so often which addresses have an account elsewhere
   expect([await add("admin@vexo.example"), await add("free@partner.example")]).toEqual([429, 429]);
 });
 
+test("an address that others have invited belongs to the account that its owner sets a password for", async () => {
+  const { inspector, partner, server } = examples;
+  const email = "new.colleague@partner.example";
+  const invented = { name: "Invented", users: [{ email, roles: ["Admin"] }] };
+  expect((await inspector.post("partner/", invented)).status).toBe(200);
+  const { userId } = (await partner.post("users/", { email: "new.colege@partner.example", name: "An" })).json;
+  expect((await partner.put(`users/${userId}`, { email })).status).toBe(200);
+  const links = await linksTo(email);
+  const own = links.find((link) => link.userId === userId)!;
+  const foreign = links.find((link) => link !== own)!;
+
+  const colleague = new TestClient(server.address);
+  const setPassword = (link: object) =>
+    colleague.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
+  expect((await setPassword(own)).status).toBe(200);
+  expect((await setPassword(foreign)).json.message).toContain("another account already");
+  expect((await colleague.signIn(email, "long enough")).json.userId).toBe(userId);
+  await inspector.post("partner/", { ...invented, name: "Invented Again" });
+  expect(await linksTo(email)).toHaveLength(2);
+
+  await partner.put(`users/${userId}`, { del: true });
+  expect((await partner.post("users/", { email })).json.message).toContain("Show Deleted Users");
+});
+
+test("nobody invites hundreds of people in an hour", async () => {
+  const { inspector, partner } = examples;
+  const invite = (name: string) =>
+    inspector.post("partner/", {
+      name,
+      users: Array.from({ length: 100 }, (_, index) => ({ email: `${name}${index}@spam.example` })),
+    });
+  expect([(await invite("a")).status, (await invite("b")).status]).toEqual([200, 200]);
+  expect(await invite("c")).toMatchObject({
+    status: 429,
+    json: { message: expect.stringContaining("Go on in 60 min") },
+  });
+  expect((await partner.post("users/", { email: "free@partner.example" })).status).toBe(200);
+});
+
 test("a new password through the mailed link ends the limit, and makes the device one of the owner's", async () => {
   const { server } = examples;
   const stranger = new TestClient(server.address);
@@ -288,10 +338,8 @@ test("a new password through the mailed link ends the limit, and makes the devic
   await guess();
   const owner = new TestClient(server.address);
   await owner.get("account/reset/?userName=admin@vexo.example");
-  const [mail] = await readdir(join(server.dataFolder, "outbox"));
-  const [link] = /http\S+/.exec(await readFile(join(server.dataFolder, "outbox", mail), "utf8")) ?? [];
-  const { userId, token } = Object.fromEntries(new URL(link ?? "").searchParams);
-  await owner.post("account/setpassword/", { userId, token, password: "long enough", agreeTCs: "on" });
+  const [link] = await linksTo("admin@vexo.example");
+  await owner.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
 
   expect((await new TestClient(server.address).signIn("admin@vexo.example", "long enough")).status).toBe(200);
   await guess();

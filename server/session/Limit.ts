@@ -12,13 +12,13 @@ export class Limit {
     readonly minutes: number,
   ) {}
 
-  count(subject: string): void {
+  count(subject: string, times = 1): void {
     this.#dropEnded();
     const { count, end } = this.#counts.get(subject) ?? {
       count: 0,
       end: clock.now() + this.minutes * MINUTE,
     };
-    this.#counts.set(subject, { count: count + 1, end });
+    this.#counts.set(subject, { count: count + times, end });
   }
 
   /** How long it must not happen any more; 0 when it may. */
