@@ -5,6 +5,7 @@ import { UI } from "../../ui/UI";
 import { Request } from "../requests/Request";
 import { startParameter } from "../settings/startParameter";
 import { Account } from "./Account";
+import { storedUser } from "./storedUser";
 
 /** How many characters a password has. */
 export const SHORTEST = 8;
@@ -33,7 +34,7 @@ export class SetPasswordController extends ViewController {
     );
     if (!this.isSent) return;
     UI.ghostMsg("Password successfully set.");
-    await this.#forgetOthers();
+    await this.#leaveOthers();
     void wait(1000).then(() => this.close());
   }
 
@@ -43,11 +44,14 @@ export class SetPasswordController extends ViewController {
     location.replace(location.origin);
   }
 
-  /** On a shared device, whoever has just got a password would go on, or sign in, in the name of the colleague before. */
-  async #forgetOthers(): Promise<void> {
+  /**
+   * On a shared device, whoever has just got a password would go on in the name of the colleague before, or try it with the
+   * colleague's address. The colleague can still work offline.
+   */
+  async #leaveOthers(): Promise<void> {
     if (Account.getUser()?.userId === startParameter("userId")) return;
     if (Account.isLoggedIn()) await Account.logout().catch(() => Account.setLoggedout({ hasLeft: true }));
-    Account.removeUser();
+    storedUser.change({ userName: "" });
   }
 
   get #body() {
