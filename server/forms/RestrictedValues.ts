@@ -1,12 +1,7 @@
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
-import {
-  HIDDEN,
-  OPEN,
-  restrictionLevel,
-  restrictionType,
-} from "../../src/base/templates/AccessRestriction.ts";
+import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
-import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -64,7 +59,7 @@ export class RestrictedValues {
   }
 
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
-    const shownLevels = levelsOf(template, restriction);
+    const shownLevels = levelsShown(template, restriction);
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
     const fields = PageFields.of(template);
     const levels = withNeededOpen(shownLevels, template, fields);
@@ -159,36 +154,6 @@ export class RestrictedValues {
   }
 }
 
-/** Whether a restriction keeps a component from being seen. The path is that of the data keys above it. */
-export function isHiddenBy(restriction: AccessRestriction, component: PageComponent, path: string): boolean {
-  const level = levelOfName(restriction, nameOf(component, path));
-  return component.xtype === "page" ? level !== OPEN : level === HIDDEN;
-}
-
-function nameOf({ key, itemId }: PageComponent, path: string): string | undefined {
-  if (key) return path + key;
-  return itemId?.startsWith("_") ? itemId : undefined;
-}
-
-/** By data key. Keys inside repeated parts stand here without a row, so no stored value has them. */
-function levelsOf(template: Template, restriction: AccessRestriction): Map<string, number> {
-  const levels = new Map<string, number>();
-  const visit = (component: PageComponent, path: string, isHidden: boolean, isPage: boolean) => {
-    const { key, shallow } = component;
-    const own = levelOfName(restriction, nameOf(component, path));
-    // A locked page is skipped; a locked box leaves its fields to their own names.
-    const level = isHidden || (isPage && own !== OPEN) ? HIDDEN : own;
-    if (key) levels.set(path + key, Math.min(level, levels.get(path + key) ?? level));
-    for (const child of childrenOf(component))
-      visit(child, key && !shallow ? `${path}${key}.` : path, level === HIDDEN, false);
-  };
-  for (const page of template.pages ?? []) visit(page, "", false, true);
-  // Of fields that were taken out of the template, too: older documents still hold their values.
-  for (const { key } of restriction.keyRestrictions ?? [])
-    if (!levels.has(key)) levels.set(key, levelOfName(restriction, key));
-  return levels;
-}
-
 /** Opens the values that a device can't do without. */
 function withNeededOpen(
   shownLevels: ReadonlyMap<string, number>,
@@ -210,8 +175,4 @@ function withNeededOpen(
   ];
   for (const key of needed) levels.set(fieldOf(fields.holderOf(key), shownLevels), OPEN);
   return levels;
-}
-
-function levelOfName(restriction: AccessRestriction, name: string | undefined): number {
-  return name ? restrictionLevel(restriction, name) : OPEN;
 }

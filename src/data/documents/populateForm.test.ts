@@ -3,6 +3,7 @@ import type { DataEntry } from "../../base/entries/DataEntry";
 import { marksFor } from "../../base/entries/rowMarks";
 import { loaded } from "../../base/records/records";
 import { Const } from "../../base/reference/Const";
+import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -38,6 +39,7 @@ const itemAt = (k: string, text: string, part: string): DataEntry[] => [
 interface Content {
   data?: DataEntry[];
   files?: FileRef[];
+  accessRestriction?: AccessRestriction;
 }
 
 async function populate(relation: Partial<MergeTemplateData>, source: Content, present: Content = {}) {
@@ -122,6 +124,21 @@ test.each<[string, Partial<MergeTemplateData>, Content, Content]>([
   const { target, answer, message: shown } = await populate(relation, source, present);
   expect([answer, shown]).toEqual([undefined, message]);
   expect(target).toMatchObject({ data: present.data ?? [], files: present.files ?? [], dirty: false });
+});
+
+test("what the user may not see in one of the documents is neither copied nor told", async () => {
+  const hiding = (key: string) => ({ isBlacklist: true, keyRestrictions: [{ key, type: 2 }] });
+  const source = [
+    { k: "a", v: 2 },
+    { k: "t.0.b", v: "secret" },
+    { k: "supplier", v: "LOT" },
+  ];
+  const { target, message } = await populate(
+    { mapAllKeys: true },
+    { data: source, accessRestriction: hiding("t.b") },
+    { data: [{ k: "a", v: 1 }], accessRestriction: hiding("a") },
+  );
+  expect([target.data, message]).toEqual([[{ k: "a", v: 1 }, source[2]], undefined]);
 });
 
 test("with a rule for it, the user decides later between two values", async () => {

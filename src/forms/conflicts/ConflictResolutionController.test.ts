@@ -128,6 +128,14 @@ test("a field of several choices holds none twice, whichever stay; measured valu
   expect(form.data).toEqual([...measured, { k: "colors.0._", v: "Blue" }]);
 });
 
+test("a user isn't asked about what they may not see: what came first stays", async () => {
+  const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "rows.a", type: 2 }] };
+  const form = new Form({ data: twice, accessRestriction });
+  const window = open(form, true);
+  await vi.waitFor(() => expect(window.answer).toBe(true));
+  expect(form.data).toEqual(twice.slice(0, 2));
+});
+
 test("what came last is chosen at first, if that is wanted", () => {
   expect([...open(new Form({ data: twice }), true).chosen.values()]).toEqual([1]);
   expect(open(new Form({ data: twice })).chosen.size).toBe(0);

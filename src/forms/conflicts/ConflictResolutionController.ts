@@ -16,6 +16,7 @@ import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
 import type { Form } from "../../data/documents/Form";
+import { hiddenIn } from "../../data/documents/hiddenIn";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { releaseFiles } from "../../data/files/releaseFiles";
@@ -52,10 +53,12 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   readonly #textOf = textsIn(this.inputs.template);
   readonly #values: ReadonlyMap<string, readonly FieldValue[]>;
   readonly #media: ReadonlyMap<string, readonly Media<FileRef>[]>;
+  readonly #isHidden: (key: string) => boolean;
 
   constructor(inputs: ConflictResolutionInputs, parent?: AnyController) {
     super(inputs, parent);
     const { form, template, defaultSelectIncomingData } = inputs;
+    this.#isHidden = hiddenIn(form, template);
     const noteKeys = drawingNotes(template.keyMap);
     const { plain, notes } = splitNotes(form.data, (key) => noteKeys.has(removeKeyIndices(key)));
     this.#values = groupBy(joinDetails(plain, detailEnds(template.keyMap)), ({ k }) => k);
@@ -64,21 +67,25 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
       for (const { id, options } of this.conflicts) this.chosen.set(id, options.length - 1);
     for (const { options } of this.conflicts)
       for (const { storeId } of options.flatMap(({ files }) => files)) if (storeId) void this.#find(storeId);
+    if (!this.conflicts.length) void this.commit();
   }
 
+  /** Of what the user may not see, the first content holds. */
   @computed get conflicts(): readonly Conflict[] {
     const { template } = this.inputs;
-    const values = [...this.#values].map(([key, entries]) => ({
+    const isOpen = ([key, contents]: readonly [string, readonly unknown[]]) =>
+      contents.length > 1 && !this.#isHidden(key);
+    const values = [...this.#values].filter(isOpen).map(([key, entries]) => ({
       id: `value ${key}`,
       label: template.nameOfField(key),
       options: entries.map((entry) => ({ text: this.#textOf(entry), files: [] })),
     }));
-    const media = [...this.#media].map(([key, contents]) => ({
+    const media = [...this.#media].filter(isOpen).map(([key, contents]) => ({
       id: `media ${key}`,
       label: template.nameOfField(key),
       options: contents.map(({ files, notes }) => ({ text: textOfNotes(notes), files: picturesIn(files) })),
     }));
-    return [...values, ...media].filter(({ options }) => options.length > 1);
+    return [...values, ...media];
   }
 
   choose(conflict: Conflict, option: number | undefined): void {
@@ -89,8 +96,8 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   /** Keeps what was chosen, and everything that was there only once. */
   commit = async (): Promise<void> => {
     const { form, template } = this.inputs;
-    const values = [...this.#values].flatMap(([key, entries]) => this.#kept(`value ${key}`, entries));
-    const media = [...this.#media].flatMap(([key, contents]) => this.#kept(`media ${key}`, contents));
+    const values = [...this.#values].flatMap(([key, entries]) => this.#kept("value", key, entries));
+    const media = [...this.#media].flatMap(([key, contents]) => this.#kept("media", key, contents));
     const { files, notes } = withMedia(media);
     const kept = new Set(files.map(({ storeId }) => storeId));
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
@@ -101,9 +108,9 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     await this.close(true);
   };
 
-  #kept<T>(id: string, entries: readonly T[]): readonly T[] {
-    if (entries.length === 1) return entries;
-    const option = this.chosen.get(id);
+  #kept<T>(kind: "value" | "media", key: string, entries: readonly T[]): readonly T[] {
+    if (entries.length === 1 || this.#isHidden(key)) return entries.slice(0, 1);
+    const option = this.chosen.get(`${kind} ${key}`);
     return option === undefined ? [] : [entries[option]];
   }
 

@@ -3,6 +3,7 @@ import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { html } from "../../../base/text/html";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
+import { hiddenIn } from "../../../data/documents/hiddenIn";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import type { ActionButton } from "../../controls/buttons/ActionButton";
@@ -124,9 +125,10 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
     return;
   }
 
-  const { fieldMappings } = options;
+  const isHidden = hiddenIn(document, template);
+  const shown = Object.entries(options.fieldMappings ?? {}).filter(([key]) => !isHidden(key));
   const plucks = await panel.open("vexo-pluckmerge-dialog", {
-    fieldMappings,
+    fieldMappings: Object.fromEntries(shown),
     pluckKey: tableKey,
     records: rows,
     template,
