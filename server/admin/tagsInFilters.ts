@@ -4,6 +4,7 @@ import type { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Condition, Owned, Restrictor, Tag, Tenant } from "../store/records.ts";
+import { withGroups } from "../templates/movedConditions.ts";
 import { updateCopies } from "./handedOn.ts";
 import { sharedTags } from "./sharedTags.ts";
 
@@ -31,7 +32,7 @@ export function renameInFilters(store: Store, tag: Tag, name: string): void {
     items
       .where(({ syncInjectOriginId }) => !syncInjectOriginId)
       .flatMap((item) => {
-        const restrictor = withOtherNames(item.restrictor, (meant) => {
+        const restrictor = withOtherNames(item, (meant) => {
           if (isSame(tag.name, meant)) return wordsAt(item.tenantId).old;
           return isSame(name, meant) ? wordsAt(item.tenantId).new : [];
         });
@@ -41,13 +42,9 @@ export function renameInFilters(store: Store, tag: Tag, name: string): void {
   for (const role of follow(store.roles)) updateCopies(store, role);
 }
 
-/** A filter that somebody has written, with the present names of tags that are known there by an earlier one. */
-export function withPresentNames(
-  store: Store,
-  tenant: Tenant,
-  restrictor?: Restrictor,
-): Restrictor | undefined {
-  return withOtherNames(restrictor, (meant) => {
+/** The filter that somebody has written, with the present names of tags that are known there by an earlier one. */
+export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): Restrictor | undefined {
+  return withOtherNames(item, (meant) => {
     if (store.tags.get(String(meant)) || tagsCalled(store, tenant, meant).length) return [];
     const earlier = store.tags.where(({ formerNames = [] }) =>
       formerNames.some((each) => isSame(each, meant)),
@@ -62,25 +59,26 @@ export function withPresentNames(
 }
 
 /** The filter with other names in the place of a tag's, where there are any; the very same one where there are none. */
-function withOtherNames(
-  restrictor: Restrictor | undefined,
-  inPlaceOf: (name: unknown) => string[],
-): Restrictor | undefined {
-  let isOther = false;
-  const segments = restrictor?.segments?.flatMap(({ data }) => {
-    let groups: Condition[][] = [[]];
-    for (const condition of data) {
-      const names = condition.k === "$tag" ? inPlaceOf(condition.v) : [];
-      isOther ||= names.length > 0;
-      const said = names.length ? names.map((v) => ({ ...condition, v })) : [condition];
-      // "Neither of these tags" is one group of conditions, "any of these tags" a group for each.
-      groups = condition.negate
-        ? groups.map((group) => [...group, ...said])
-        : groups.flatMap((group) => said.map((each) => [...group, each]));
-    }
-    return groups.map((group) => ({ data: group }));
-  });
-  return isOther ? { ...restrictor, segments } : restrictor;
+function withOtherNames(item: Filtered, inPlaceOf: (name: unknown) => string[]): Restrictor | undefined {
+  const othersFor = ({ k, v }: Condition) => (k === "$tag" ? inPlaceOf(v) : []);
+  const isOther = item.restrictor?.segments?.some(({ data }) => data.some((each) => othersFor(each).length));
+  if (!isOther) return item.restrictor;
+  return withGroups(item, (group) =>
+    combinations(
+      group.map((condition) => {
+        const names = othersFor(condition);
+        const said = names.length ? names.map((v) => ({ ...condition, v })) : [condition];
+        // "Neither of these tags" is one group of conditions, "any of these tags" a group for each.
+        return condition.negate ? [said] : said.map((each) => [each]);
+      }),
+    ),
+  );
+}
+
+/** All groups that have one of the choices from each place. They may be endless, so they are made one by one. */
+function* combinations([choices, ...others]: Condition[][][]): Generator<Condition[]> {
+  if (!choices) return yield [];
+  for (const choice of choices) for (const rest of combinations(others)) yield [...choice, ...rest];
 }
 
 /** Ends a value in a filter's text, or stands for another one: a field's, or a day. */

@@ -67,6 +67,28 @@ test("filters go on meaning a tag that gets another name, also those of partners
   expect(await ofMinutes.read()).toBe(`$tag:"${minutes.tagId}"`);
 });
 
+test("a filter that would need endlessly many conditions for a tag's names is refused, and a repeated name is one", async () => {
+  const { admin } = examples;
+  const names = Array.from({ length: 12 }, (_, number) => `Season ${number}`);
+  for (const name of names)
+    for (const now of ["Early", "Late"]) {
+      const { tagId } = (await admin.post("tag/", { name })).json;
+      await admin.put(`tag/${tagId}`, { name: `${now} ${name}` });
+    }
+  const filterOf = (wanted: string[]) => ({
+    ...global,
+    name: "Seasons",
+    restrictor: { segments: [{ data: wanted.map((v) => ({ k: "$tag", v })) }] },
+  });
+  const [season] = names;
+  const { json } = await admin.post("task/notification/", filterOf(Array(12).fill(season)));
+  expect(Restrictor.converter(json.restrictor)).toBe(`$tag:"Early ${season}" OR\n$tag:"Late ${season}"`);
+  expect(await admin.post("task/notification/", filterOf(names))).toMatchObject({
+    status: 400,
+    json: { message: expect.stringContaining('"Seasons" would get too long') },
+  });
+});
+
 /** A published template with a hidden field, which partners may create documents of. */
 async function newTemplate(sharing: object[] = [{ categories: [], shared: true, published: true }]) {
   const { admin } = examples;

@@ -33,7 +33,7 @@ export function roleRoutes(app: Api, { store }: Server): void {
     beforeStoring(role, caller, stored) {
       mustBeOwn(stored ?? role);
       mustHoldRole(store, caller, role, stored);
-      const restrictor = withPresentNames(store, caller.tenant, role.restrictor);
+      const restrictor = withPresentNames(store, caller.tenant, role);
       const own = { ...role, restrictor, syncInjectOriginId: undefined };
       const withdrawn = updateCopies(store, own);
       if (withdrawn.length) mustBeDispensableAtPartners(store, caller, role.roleId); // its refusal undoes the change

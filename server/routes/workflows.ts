@@ -72,7 +72,7 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
       beforeStoring(workflow, caller, stored) {
         mustBeOwn(stored ?? workflow);
         if (!workflow.targetType || !workflow.targetId) throw new Refusal(400, "A workflow needs a target.");
-        const restrictor = withPresentNames(store, caller.tenant, workflow.restrictor);
+        const restrictor = withPresentNames(store, caller.tenant, workflow);
         return sealSecrets(vault, { ...workflow, restrictor, kind, syncInjectOriginId: undefined }, stored);
       },
       afterRemoving: mustBeOwn, // its refusal undoes the deletion

@@ -111,9 +111,9 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
   const movedGroups = (group: Condition[]) => [group.map(moved)];
 
   for (const rule of watchlistRules.by("template", templateId))
-    watchlistRules.change(rule, { restrictor: withGroups(rule.restrictor, movedGroups) });
+    watchlistRules.change(rule, { restrictor: withGroups(rule, movedGroups) });
   for (const workflow of workflows.where(({ targetId }) => targetId === templateId)) {
-    const restrictor = withGroups(workflow.restrictor, movedGroups);
+    const restrictor = withGroups(workflow, movedGroups);
     workflows.put({ ...withOtherKeys(workflow, ofWorkflow, follow), restrictor });
   }
   for (const filter of savedFilters.by("template", templateId)) {

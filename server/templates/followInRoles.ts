@@ -35,7 +35,7 @@ export function followInRoles(store: Store, template: Template, before: Template
     const places = isOnly(role.templateIds, templateId)
       ? [(key: string) => key, followToNew]
       : [(key: string) => key];
-    const restrictor = withGroups(role.restrictor, (group) =>
+    const restrictor = withGroups(role, (group) =>
       places.map((place) =>
         group.flatMap((condition) =>
           isMetByNothing(condition)
