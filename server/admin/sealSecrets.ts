@@ -8,6 +8,8 @@ import type { Workflow } from "../store/records.ts";
 type Sent = Readonly<Record<string, unknown>>;
 
 const STARS = "*****";
+/** Ten times as many as a web hook needs. To seal thousands takes a while. */
+const MOST_SECRETS = 50;
 
 /** Seals a workflow's password, credentials and headers, and puts masks in their places. */
 export function sealSecrets(vault: Vault, workflow: Workflow, stored?: Workflow): Workflow {
@@ -55,6 +57,7 @@ export class SecretMasks {
   /** What has been masked, sealed, by its mask. */
   readonly secrets: Record<string, string> = {};
   readonly #known: Map<string, string>;
+  #count = 0;
 
   constructor(
     readonly vault: Vault,
@@ -65,6 +68,9 @@ export class SecretMasks {
 
   maskFor(entry: string, before?: unknown): string {
     if (!entry) return entry;
+    this.#count += 1;
+    if (this.#count > MOST_SECRETS)
+      throw new Refusal(400, `No more than ${MOST_SECRETS} passwords and headers can be kept here.`);
     const isMask = entry.endsWith(STARS) || /^\*+$/.test(entry);
     const kept = [entry, isMask ? String(before) : ""].find((mask) => this.#known.has(mask));
     if (kept !== entry && this.#isChangedMask(entry))

@@ -215,6 +215,8 @@ test("a workflow's secrets come back masked, and a mask means the stored one whe
   });
   for (const changed of [`${json.headers[1]}x`, json.headers[1].slice(0, -1)])
     expect((await admin.put(`task/http/${json.taskId}`, { headers: [changed] })).status).toBe(400);
+  const many = Array(51).fill("Key: hush");
+  expect((await admin.put(`task/http/${json.taskId}`, { headers: many })).status).toBe(400);
   const added = { headers: [json.headers[1], "Again: hush"], changedFrom: { headers: [json.headers[1]] } };
   for (const _attempt of ["whose answer was lost", "after it"])
     expect((await admin.put(`task/http/${json.taskId}`, added)).json.headers).toHaveLength(3);
