@@ -2,7 +2,7 @@ import { type BoundExpression, bindRows, type FormulaData } from "./bindRows";
 import { evaluate } from "./evaluate";
 import { library } from "./library";
 import { parse } from "./parse";
-import { toValue, type Value } from "./values";
+import { notTooLong, toValue, type Value } from "./values";
 
 /** The one language of formulas, conditional styles and the summaries of data views. */
 export const AppMath = {
@@ -16,7 +16,7 @@ export const AppMath = {
     const tree = parse(formula);
     if (!tree) return null;
     try {
-      return evaluate(tree, { value: toValue(value), bound });
+      return notTooLong(evaluate(tree, { value: toValue(value), bound }));
     } catch {
       return null;
     }

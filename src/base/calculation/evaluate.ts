@@ -9,6 +9,7 @@ import {
   isList,
   isObject,
   looselyEqual,
+  notTooLong,
   toNumber,
   toText,
   toTruth,
@@ -35,7 +36,7 @@ export function evaluate(expression: Expression, scope: Scope): Value {
     case "list":
       return expression.elements.map((element) => evaluate(element, scope));
     case "call":
-      return call(expression.name, expression.given, scope);
+      return notTooLong(call(expression.name, expression.given, scope));
     case "member":
       return member(evaluate(expression.of, scope), expression.name);
     case "element":
@@ -43,7 +44,7 @@ export function evaluate(expression: Expression, scope: Scope): Value {
     case "prefix":
       return prefixed(expression.sign, evaluate(expression.operand, scope));
     case "operation":
-      return operation(expression.sign, expression.left, expression.right, scope);
+      return notTooLong(operation(expression.sign, expression.left, expression.right, scope));
     case "condition":
       return evaluate(
         toTruth(evaluate(expression.test, scope)) ? expression.whenTrue : expression.whenFalse,

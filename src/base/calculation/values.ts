@@ -7,8 +7,18 @@ export interface ValueObject {
   readonly [name: string]: Value;
 }
 
+/** In characters. */
+export const LONGEST_RESULT = 1_000_000;
+
 /** Makes the whole expression's result null. */
 export class EvaluationError extends Error {}
+
+/** Results feed other formulas, so a few could double a text beyond all limits. */
+export function notTooLong(result: Value): Value {
+  if (typeof result === "string" && result.length > LONGEST_RESULT)
+    throw new EvaluationError("The result is too long");
+  return result;
+}
 
 export function isList(value: Value | undefined): value is readonly Value[] {
   return Array.isArray(value);

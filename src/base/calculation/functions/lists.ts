@@ -36,7 +36,7 @@ export const listFunctions = {
   last: (list: Value) => (isFilledList(list) ? list[list.length - 1] : null),
 
   unique: (list: Value) =>
-    isList(list) ? list.filter((element, position) => list.indexOf(element) === position) : null,
+    isList(list) ? [...new Set(list)].filter((element) => !Number.isNaN(element)) : null,
 };
 
 /** Positions are counted from 1, or from the end when negative. */

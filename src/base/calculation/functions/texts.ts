@@ -1,6 +1,4 @@
-import { EvaluationError, toNumber, toText, type Value } from "../values";
-
-const LONGEST_TEXT = 1_000_000;
+import { EvaluationError, LONGEST_RESULT, toNumber, toText, type Value } from "../values";
 
 export const textFunctions = {
   like: (text: Value, part: Value) => hasPart(text, part, true),
@@ -20,7 +18,7 @@ export const textFunctions = {
   repeat(text: Value, times: Value = null): Value {
     if (typeof text !== "string") return null;
     const count = wholeNumber(times);
-    if (count < 0 || count * text.length > LONGEST_TEXT) throw new EvaluationError("Can't repeat so often");
+    if (count < 0 || count * text.length > LONGEST_RESULT) throw new EvaluationError("Can't repeat so often");
     return text.repeat(count);
   },
 
