@@ -10,7 +10,8 @@ export function askThread<Name extends keyof ThreadWork>(
   { store, caller }: FormAccess,
   name: Name,
   input: Parameters<ThreadWork[Name]>[1],
-  formIds: readonly string[],
+  formIds: readonly string[] = [],
+  mostTime?: number,
 ): ReturnType<ThreadWork[Name]> {
   const documents = formIds.map((formId) => store.formVersions.lastOrder<string>("form", formId));
   // They say what is hidden from the caller, and what becomes of documents.
@@ -18,5 +19,5 @@ export function askThread<Name extends keyof ThreadWork>(
     .where(({ tenantId }) => tenantId === caller.tenantId)
     .map(({ lastChange }) => lastChange);
   const order: WorkOrder = { name, input, caller, states: [...documents, templates.sort().at(-1)] };
-  return findAside(store, new URL("./threadWork.ts", import.meta.url), order, caller.tenantId);
+  return findAside(store, new URL("./threadWork.ts", import.meta.url), order, caller.tenantId, mostTime);
 }

@@ -18,12 +18,12 @@ import { successorOf } from "./handOn.ts";
 import { rowsIn } from "./joinEdits.ts";
 import { type Basis, contentOf, type Edit, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
-import { withResults } from "./refreshDerived.ts";
 import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, keysOfAdded, movedWithRows } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
+import { workOut } from "./workOut.ts";
 
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
 const MOST_RENEWED = 5000;
@@ -241,13 +241,14 @@ function checkedContent(
 }
 
 /** Who has edited a document by an older template doesn't bring the results of its formulas back. */
-function withPresentResults({ store }: FormAccess, content: FormContent, sent: SentForm): FormContent {
-  const template = store.templates.get(content.templateId);
+function withPresentResults(access: FormAccess, content: FormContent, sent: SentForm): FormContent {
+  const template = access.store.templates.get(content.templateId);
   const { templateChange, attachments } = sent;
   if (!template?.calculations?.length || !templateChange || templateChange >= template.lastChange)
     return content;
   if (content.data.length > MOST_RENEWED) return content;
-  const data = withResults({ data: content.data, files: content.files, attachments }, template);
+  const document = { data: content.data, files: content.files, attachments };
+  const [data] = workOut(access, { templateId: content.templateId, documents: [document] });
   return { ...content, data, title: titleOf(template, data) };
 }
 

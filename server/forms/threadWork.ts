@@ -6,11 +6,13 @@ import { FormAccess } from "./FormAccess.ts";
 import { changesFromOrigins } from "./followOrigins.ts";
 import { joinLong } from "./joinedWithOthers.ts";
 import { makeFromOthers } from "./makeFromOthers.ts";
+import { workOutAll } from "./workOut.ts";
 
 const works = {
   make: makeFromOthers,
   follow: changesFromOrigins,
   join: joinLong,
+  workOut: workOutAll,
 };
 export type ThreadWork = typeof works;
 

@@ -19,9 +19,14 @@ export function orRefused<Answer>(work: () => Answer): Answer | Refused {
   try {
     return work();
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    return { status: error.statusCode, reason: error.message };
+    return refusedBy(error);
   }
+}
+
+/** Throws what is no refusal. */
+export function refusedBy(error: unknown): Refused {
+  if (!(error instanceof Refusal)) throw error;
+  return { status: error.statusCode, reason: error.message };
 }
 
 /** On the server: what the thread has answered. Ends the request if that is a refusal. */

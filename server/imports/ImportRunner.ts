@@ -6,8 +6,9 @@ import { contentFrom } from "../forms/contentFrom.ts";
 import { titleOf } from "../forms/expandTemplate.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
-import { withResults } from "../forms/refreshDerived.ts";
+import { workOut } from "../forms/workOut.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import, ImportJob, LeftOutLines } from "./Import.ts";
@@ -109,7 +110,7 @@ export class ImportRunner {
 
   #change(sessionId: string, work: (job: ImportJob) => Partial<ImportJob>): Promise<ImportJob> {
     const { importJobs } = this.store;
-    return this.store.transaction(() => {
+    return transactAnew(this.store, () => {
       const job = importJobs.get(sessionId);
       if (!job) throw new Error("The import job is gone.");
       return importJobs.change(job, work(job));
@@ -126,25 +127,33 @@ function createAll(
 ) {
   const { access, template } = reader;
   const writer = new FormWriter(access);
+  const { templateId } = template;
   const notes = [...job.notes];
   let { created, others } = job;
-  reader.checkPatterns(lines);
-  for (const [index, cells] of lines.entries()) {
+  /** Does something with a line, which is left out where that is refused. */
+  const unlessRefused = <T>(line: number, work: () => T): T | undefined => {
     try {
-      const entered = reader.read(cells);
-      if (!entered.length) continue;
-      const data = withResults({ data: entered, files: [] }, template);
-      writer.create(
-        contentFrom({ templateId: template.templateId, title: titleOf(template, data), divs, data }),
-      );
-      created += 1;
+      return work();
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      const line = firstNumber + index;
       if (notes.length < MOST_NOTES) notes.push(`Line ${line} was left out: ${error.message}`);
       else others = withLine(others, line);
+      return undefined;
     }
-  }
+  };
+
+  reader.checkPatterns(lines);
+  const entered = lines.flatMap((cells, index) => {
+    const line = firstNumber + index;
+    const data = unlessRefused(line, () => reader.read(cells));
+    return data?.length ? { line, data } : [];
+  });
+  const documents = entered.map(({ data }) => ({ data, files: [] }));
+  for (const [index, data] of workOut(access, { templateId, documents }).entries())
+    unlessRefused(entered[index].line, () => {
+      writer.create(contentFrom({ templateId, title: titleOf(template, data), divs, data }));
+      created += 1;
+    });
   return { created, notes, others, readTo: firstNumber + lines.length - 1 };
 }
 

@@ -1,8 +1,11 @@
 import { once } from "node:events";
 import { Worker } from "node:worker_threads";
+import { Refusal } from "../http/Refusal.ts";
 import { type Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_SLOW_THREADS = 3;
+/** In milliseconds. */
+const USUAL_TIME = 120_000;
 
 /** Threads that read the database while the server goes on answering. They see what has been committed. */
 export class Readers {
@@ -21,9 +24,9 @@ export class Readers {
     return (isSlow ? this.#leastBusy : this.#quick).ask<V>({ text, values });
   }
 
-  /** What a module's `answer` returns for the input, which has to be plain data. */
-  run<Answer>(module: URL, input: unknown): Promise<Answer> {
-    return this.#leastBusy.ask<Answer>({ module: module.href, input });
+  /** What a module's `answer` returns for the input, which has to be plain data. Refuses what takes longer. */
+  run<Answer>(module: URL, input: unknown, mostTime?: number): Promise<Answer> {
+    return this.#leastBusy.ask<Answer>({ module: module.href, input }, mostTime);
   }
 
   /** Brings what was committed into the database's file. No question waits for it, and it for none. */
@@ -49,12 +52,13 @@ class Reader {
 
   constructor(readonly path: string) {}
 
-  ask<Answer>(question: object): Promise<Answer> {
+  ask<Answer>(question: object, mostTime = USUAL_TIME): Promise<Answer> {
     this.waiting += 1;
-    const turn = this.#lastTurn.then(() => this.#answer<Answer>(question));
+    const turn = this.#lastTurn.then(() => this.#answer<Answer>(question, mostTime));
     this.#lastTurn = turn
-      .catch(() => {
-        this.#thread = undefined; // an error has ended it
+      .catch(async () => {
+        await this.#thread?.terminate();
+        this.#thread = undefined;
       })
       .finally(() => {
         this.waiting -= 1;
@@ -67,13 +71,21 @@ class Reader {
     await this.#thread?.terminate();
   }
 
-  async #answer<Answer>(question: object): Promise<Answer> {
+  async #answer<Answer>(question: object, mostTime: number): Promise<Answer> {
     this.#thread ??= new Worker(new URL("./readerThread.mjs", import.meta.url), {
       workerData: this.path,
       execArgv: [],
     });
-    this.#thread.postMessage(question);
-    const [answer] = await once(this.#thread, "message");
-    return answer;
+    const late = new AbortController();
+    const timer = setTimeout(() => late.abort(), mostTime);
+    try {
+      this.#thread.postMessage(question);
+      const [answer] = await once(this.#thread, "message", late);
+      return answer;
+    } catch (error) {
+      throw late.signal.aborted ? new Refusal(413, "This takes too long. Ask for less.") : error;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 }

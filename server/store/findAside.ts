@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { accepted, Refusal, type Refused } from "../http/Refusal.ts";
+import { accepted, Refusal, type Refused, refusedBy } from "../http/Refusal.ts";
 import { FairTurns } from "./FairTurns.ts";
 import type { Store } from "./openStore.ts";
 
@@ -22,14 +22,22 @@ class Missing {
  * What a module's `answer` returns for the input. It would hold everybody up, so a thread works it out, and the transaction
  * begins anew with it. The input names the state of all that is read: should that change meanwhile, the thread is asked again.
  * @param tenantId The company that it is for.
+ * @param mostTime In milliseconds. What takes longer is refused.
  */
-export function findAside<Answer>({ runAside }: Store, module: URL, input: object, tenantId: string): Answer {
+export function findAside<Answer>(
+  { runAside }: Store,
+  module: URL,
+  input: object,
+  tenantId: string,
+  mostTime?: number,
+): Answer {
   const question = module.href + JSON.stringify(input);
   const findings = known.getStore();
   if (!findings) throw new Error("Only within transactAnew() can threads be asked.");
   if (!findings.has(question))
     throw new Missing(async () => {
-      findings.set(question, await turns.take(() => runAside(module, input), tenantId));
+      const find = () => runAside(module, input, mostTime).catch(refusedBy);
+      findings.set(question, await turns.take(find, tenantId));
     });
   return accepted(findings.get(question) as Answer | Refused);
 }
