@@ -29,6 +29,12 @@ function run(formula: string, inputs: Record<string, unknown>, target: string) {
 }
 
 describe("expressions", () => {
+  it("gives up where an expression would go through endless texts", () => {
+    const countOften = (times: number) => Array(times).fill("count(repeat('a', 1000000))").join("+");
+    expect(AppMath.eval(countOften(10))).toBe(10_000_000);
+    expect(AppMath.eval(countOften(30))).toBeNull();
+  });
+
   it.each([
     ["2 + 3 * 4 ** 2 % 5", 5],
     ["'5' + 3", "53"],

@@ -1,5 +1,5 @@
 import { type BoundExpression, bindRows, type FormulaData } from "./bindRows";
-import { evaluate } from "./evaluate";
+import { evaluate, MOST_WORK } from "./evaluate";
 import { library } from "./library";
 import { parse } from "./parse";
 import { notTooLong, toValue, type Value } from "./values";
@@ -16,7 +16,7 @@ export const AppMath = {
     const tree = parse(formula);
     if (!tree) return null;
     try {
-      return notTooLong(evaluate(tree, { value: toValue(value), bound }));
+      return notTooLong(evaluate(tree, { value: toValue(value), bound, workLeft: MOST_WORK }));
     } catch {
       return null;
     }

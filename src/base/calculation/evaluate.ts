@@ -17,11 +17,16 @@ import {
   type Value,
 } from "./values";
 
+/** How many characters and elements the functions and signs of one expression may be given together. */
+export const MOST_WORK = 20_000_000;
+
 export interface Scope {
   /** What the name "value" stands for. */
   value: Value;
   /** What the placeholders stand for, as stored. One that is missing here makes the result null. */
   bound?: ReadonlyMap<string, unknown>;
+  /** How much it may still do: an expression on long texts could take for ever, on any machine. */
+  workLeft: number;
 }
 
 /** Computes the expression, or throws when anything in it fails. */
@@ -60,7 +65,15 @@ function bound(name: string, scope: Scope): Value {
 
 function call(name: string, given: Expression[], scope: Scope): Value {
   if (!Object.hasOwn(library, name)) throw new EvaluationError(`There is no function "${name}"`);
-  return library[name](...given.map((expression) => evaluate(expression, scope)));
+  const values = given.map((expression) => evaluate(expression, scope));
+  for (const value of values) work(value, scope);
+  return library[name](...values);
+}
+
+function work(value: Value, scope: Scope): void {
+  if (isList(value)) for (const element of value) work(element, scope);
+  scope.workLeft -= typeof value === "string" ? value.length : 1;
+  if (scope.workLeft < 0) throw new EvaluationError("This takes too long");
 }
 
 function member(value: Value, name: string): Value {
@@ -86,7 +99,9 @@ function operation(sign: string, leftSide: Expression, rightSide: Expression, sc
   const left = evaluate(leftSide, scope);
   if (sign === "&&") return toTruth(left) ? evaluate(rightSide, scope) : left;
   if (sign === "||") return toTruth(left) ? left : evaluate(rightSide, scope);
-  return operations[sign](left, evaluate(rightSide, scope));
+  const right = evaluate(rightSide, scope);
+  for (const side of [left, right]) work(side, scope);
+  return operations[sign](left, right);
 }
 
 const operations: Record<string, (left: Value, right: Value) => Value> = {
