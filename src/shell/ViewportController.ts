@@ -13,6 +13,7 @@ import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
 import { ViewportModel } from "../core/ViewportModel";
 import { Forms } from "../data/documents/Forms";
+import { unstoredLayer } from "../data/documents/unstoredLayer";
 import { FileService } from "../data/files/FileService";
 import type { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
@@ -66,6 +67,7 @@ export class ViewportController extends ViewController {
     try {
       await FileService.isReady(); // first: where nothing can be stored, it tells the user why
       await ensureStoresLoaded(...getIdbStores());
+      await unstoredLayer.recover();
       await this.updateUserState(Account.isLoggedIn());
     } catch (error) {
       this.#fail();

@@ -1,7 +1,9 @@
 import { reaction } from "mobx";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { dataURLToBlob } from "../../../base/transfer/files";
+import { Form } from "../../../data/documents/Form";
 import { Forms } from "../../../data/documents/Forms";
+import { unstoredLayer } from "../../../data/documents/unstoredLayer";
 import { FileService } from "../../../data/files/FileService";
 import { Templates } from "../../../data/templates/Templates";
 import { UI } from "../../../ui/UI";
@@ -162,6 +164,20 @@ test.each([
   await form.filesStored();
   expect([idOf(), media().canvasSrc]).toEqual([storeId, picture(40, 20)]);
   expect(idOf("canvasSrc")).toBeDefined();
+});
+
+test("what was drawn as the page closed is in its document at the next start", async () => {
+  const { form, media } = open([drawing]);
+  const document = new Form({ id: "closed" });
+  Forms.withoutWriting(() => Forms.add(document));
+  const drawn = { documentId: "closed", key: "photo", layer: picture(30, 20) };
+  media().fire("canvaschange", picture(40, 20));
+  unstoredLayer.keep(drawn); // the older stroke, stored only now, leaves it
+  await form.filesStored();
+  await unstoredLayer.recover();
+  await unstoredLayer.recover();
+  expect(document.files).toMatchObject([{ key: "photo", property: "canvasSrc" }]);
+  expect((await look(document.files[0].storeId ?? "")).size).toEqual([30, 20]);
 });
 
 test("leaving right after a photo waits for it", async () => {

@@ -1,3 +1,4 @@
+import { unstoredLayer } from "../../../data/documents/unstoredLayer";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
 import type { DrawingField } from "../../controls/media/drawing/DrawingField";
@@ -62,12 +63,15 @@ async function saveSinglePhoto(form: OpenForm, field: MediaField, files: readonl
 
 /** Stores what the user has drawn, twice as fine as the template shows it, however small the screen. */
 async function onCanvasChange(form: OpenForm, drawing: DrawingField, layer: string): Promise<void> {
+  const drawn = { documentId: form.document.id, key: drawing.dataKey, layer };
+  unstoredLayer.keep(drawn);
   await inTurn(form, drawing, async (isNewest) => {
     const { offsetWidth, offsetHeight } = drawing.element ?? {};
     const width = 2 * (Number(drawing.width) || offsetWidth || 0);
     const height = 2 * (Number(drawing.height) || offsetHeight || 0);
     const storeId = await FileService.resizeImageAndSave(layer, width, height, "png");
     saveFileParams(form, drawing, "canvasSrc", storeId);
+    unstoredLayer.drop(drawn);
     if (drawing.isDestroyed) return;
     // While an older stroke was being stored, the user may have gone on drawing.
     if (isNewest()) drawing.setSrc(layer, "canvasSrc", true);

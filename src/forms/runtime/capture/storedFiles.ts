@@ -4,6 +4,7 @@ import type { PhotoMarker } from "../../../core/device/images";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import { releaseFiles } from "../../../data/files/releaseFiles";
+import { replaceFile } from "../../../data/files/replaceFile";
 import type { Component } from "../../../ui/Component";
 import type { FileControl } from "../../controls/kinds";
 import type { OpenForm } from "../OpenForm";
@@ -49,9 +50,7 @@ export function saveFileParams(
     return;
   }
 
-  const file = FileService.getRef(document.files, dataKey, property, true);
-  releaseFiles([file]);
-  Object.assign(file, { fileId: null, url: undefined, storeId, timestamp: timestamp() });
+  const file = replaceFile(document.files, dataKey, property, storeId);
   // A photo that was only turned keeps its place.
   if (marker.location?.coordinates.every(Number.isFinite)) {
     Object.assign(file, { location: marker.location, timestamp: marker.timestamp ?? file.timestamp });
