@@ -1,7 +1,9 @@
 import type { IncomingMessage } from "node:http";
 import { finished } from "node:stream/promises";
 import type { FastifyInstance } from "fastify";
+import { isDiskFull } from "../store/isDiskFull.ts";
 
+const NO_ROOM = "The server has no room left, so nothing was stored. Please tell your administrator.";
 const CUT_LINE = ["ERR_STREAM_PREMATURE_CLOSE", "ECONNRESET"];
 
 /** Answers a refused or failed request: `message` for the user, or nothing, and then the client's own text is shown. */
@@ -13,7 +15,7 @@ export function answerErrors(app: FastifyInstance): void {
       // A line that was cut during the request or its answer is no fault of the server.
       if (!CUT_LINE.includes(error.code ?? ""))
         console.error(`${request.method} ${request.url} failed:`, error);
-      return reply.code(status).send();
+      return reply.code(status).send(isDiskFull(error) ? { message: NO_ROOM } : undefined);
     }
     return reply.code(status).send(error.message ? { message: error.message } : undefined);
   });

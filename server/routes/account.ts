@@ -1,7 +1,6 @@
 import type { FastifyReply } from "fastify";
 import { SignJWT } from "jose";
 import type { TSchema } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -15,7 +14,7 @@ import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
 import { equalSecrets, hashPassword, hashSecret, newSecret } from "../session/secrets.ts";
 import { passwordLinks, sendPasswordLink } from "../session/sendPasswordLink.ts";
-import { endSession, endSessionsOf, startSession } from "../session/sessions.ts";
+import { changeSession, endSession, endSessionsOf, startSession } from "../session/sessions.ts";
 import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
@@ -67,19 +66,20 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
 
   app.post(
     "/account/switch",
-    takes(object({ tenantId: text }, { partnerId: text })),
+    { ...takes(object({ tenantId: text }, { partnerId: text })), config: { slow: true } },
     async ({ caller, body }) => {
       const tenant = tenantsOf(caller.user, store).find((each) => each.tenantId === body.tenantId);
       if (!tenant) throw new Refusal(403, "You don't belong to this account.");
       const partner = partnersOf(tenant.tenantId, store).find((each) => each.tenantId === body.partnerId);
       if (body.partnerId && !partner) throw new Refusal(403, "This account has no such partner.");
-      const members = { tenantId: tenant.tenantId, partnerId: partner?.tenantId };
-      return profileOf(store.sessions.change(caller.session, members), store);
+      const session = { ...caller.session, tenantId: tenant.tenantId, partnerId: partner?.tenantId };
+      await changeSession(store, session);
+      return profileOf(session, store);
     },
   );
 
-  app.post("/account/logout", async ({ caller }, reply) => {
-    endSession(reply, store, caller.session);
+  app.post("/account/logout", { config: { slow: true } }, async ({ caller }, reply) => {
+    await endSession(reply, store, caller.session);
     return {};
   });
 
@@ -133,15 +133,11 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       throw new Refusal(409, `You have another account already, as ${userName}. Sign in with its password.`);
   }
 
-  function signIn(reply: FastifyReply, { userId }: User, tenantId?: string) {
-    return store.transaction(() => {
-      const user = store.users.change(store.users.get(userId)!, {
-        lastLogin: new Date(clock.now()).toISOString(),
-      });
-      if (tenantsOf(user, store).length === 0)
-        throw new Refusal(400, "This company's account has been closed.");
-      rememberDevice(reply, vault, userId);
-      return profileOf(startSession(reply, store, user, tenantId), store);
-    });
+  async function signIn(reply: FastifyReply, user: User, tenantId?: string) {
+    if (tenantsOf(user, store).length === 0)
+      throw new Refusal(400, "This company's account has been closed.");
+    const session = await startSession(reply, store, user, tenantId);
+    rememberDevice(reply, vault, user.userId);
+    return profileOf(session, store);
   }
 }

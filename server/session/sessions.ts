@@ -1,5 +1,6 @@
 import type { FastifyReply } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
+import { isDiskFull } from "../store/isDiskFull.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";
@@ -9,15 +10,21 @@ export const SESSION_COOKIE = "vexo-session";
 const SESSION_DAYS = 14;
 
 /** Starts a session and hands its secret to the browser. */
-export function startSession(
+export async function startSession(
   reply: FastifyReply,
   store: Store,
-  user: User,
-  tenantId = user.tenantId,
-): Session {
-  endExpiredSessions(store);
+  { userId, tenantId: ownTenantId }: User,
+  tenantId = ownTenantId,
+): Promise<Session> {
   const secret = newSecret();
-  const expiry = clock.now() + SESSION_DAYS * 24 * 3600 * 1000;
+  const now = clock.now();
+  const expiry = now + SESSION_DAYS * 24 * 3600 * 1000;
+  const session = { sessionId: hashSecret(secret), userId, tenantId, expiry };
+  await writeOrHold(store, session, () => {
+    endExpiredSessions(store);
+    store.users.change(store.users.get(userId)!, { lastLogin: new Date(now).toISOString() });
+    store.sessions.put(session);
+  });
   reply.setCookie(SESSION_COOKIE, secret, {
     path: "/",
     httpOnly: true,
@@ -25,17 +32,25 @@ export function startSession(
     secure: reply.request.protocol === "https",
     expires: new Date(expiry),
   });
-  return store.sessions.put({
-    sessionId: hashSecret(secret),
-    userId: user.userId,
-    tenantId,
-    expiry,
-  });
+  return session;
 }
 
-export function endSession(reply: FastifyReply, store: Store, session: Session): void {
-  store.sessions.remove(session.sessionId);
+/** The session goes on for another company or partner. */
+export async function changeSession(store: Store, session: Session): Promise<void> {
+  await writeOrHold(store, session, () => store.sessions.put(session));
+}
+
+export async function endSession(reply: FastifyReply, store: Store, session: Session): Promise<void> {
+  await writeOrHold(store, { ...session, expiry: 0 }, () => store.sessions.remove(session.sessionId));
   reply.clearCookie(SESSION_COOKIE, { path: "/" });
+}
+
+/** People sign in and out also when the disk is full: the session is then as given until the server ends. */
+async function writeOrHold(store: Store, session: Session, write: () => void): Promise<void> {
+  await store.transaction(write).catch((error) => {
+    if (!isDiskFull(error)) throw error;
+    store.sessions.hold(session);
+  });
 }
 
 export function endSessionsOf(store: Store, userId: string): void {

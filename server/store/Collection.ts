@@ -71,6 +71,8 @@ export abstract class Items<T extends Item> {
 /** Items of which there are few: all of them are also held in memory, but for what is long. Never change one in place. */
 export class Collection<T extends Item> extends Items<T> {
   #cache: Map<string, T> | undefined;
+  /** What the disk has no room for. */
+  readonly #held = new Map<string, T>();
 
   constructor(
     database: Database,
@@ -108,10 +110,17 @@ export class Collection<T extends Item> extends Items<T> {
 
   override put(item: T): T {
     const id = this.idOf(item);
-    const items = this.#changing();
+    const items = this.#changing(id);
     const held = this.#store(id, item, items.get(id));
     items.set(id, held);
     return held;
+  }
+
+  /** Keeps an item in memory, in place of the stored one, until it is stored or the server ends. */
+  hold(item: T): void {
+    const id = this.idOf(item);
+    this.#held.set(id, item);
+    this.#items.set(id, item);
   }
 
   override change(item: T, members: Partial<T>): T {
@@ -119,7 +128,7 @@ export class Collection<T extends Item> extends Items<T> {
   }
 
   override remove(id: string): void {
-    const items = this.#changing();
+    const items = this.#changing(id);
     this.longMembers.remove(items.get(id));
     super.remove(id);
     items.delete(id);
@@ -169,13 +178,18 @@ export class Collection<T extends Item> extends Items<T> {
     const rows = this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`);
     const items = new Map(rows.map((item) => [this.idOf(item), item]));
     this.longMembers.addTo(this.name, items);
+    for (const [id, item] of this.#held) items.set(id, item);
     return items;
   }
 
-  #changing(): Map<string, T> {
+  #changing(id: string): Map<string, T> {
+    const items = this.#items;
+    const held = this.#held.get(id);
+    this.#held.delete(id);
     this.database.afterRollback(() => {
+      if (held) this.#held.set(id, held);
       this.#cache = undefined;
     });
-    return this.#items;
+    return items;
   }
 }

@@ -2,6 +2,7 @@ import { accessSync, constants, existsSync, mkdirSync, readdirSync } from "node:
 import { join } from "node:path";
 import Sqlite from "libsql";
 import type { Database } from "./Database.ts";
+import { isDiskFull } from "./isDiskFull.ts";
 
 /** Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder. */
 const FORMAT = 1;
@@ -42,13 +43,12 @@ export function claimFormat(database: Database, folder: string): void {
 
 /** Returns the error in plain words if it says that the database is damaged, or the disk full, and as it is otherwise. */
 export function explainDamage(error: unknown, folder: string): unknown {
-  const { code = "" } = Object(error);
-  if (/^(SQLITE_FULL|SQLITE_IOERR|ENOSPC|EDQUOT)/.test(code))
+  if (isDiskFull(error))
     return new UnusableFolder(
       `Vexo can't write to the folder ${folder}: its disk is full, or damaged. Make room, and start again.`,
       { cause: error },
     );
-  if (!/^SQLITE_(CORRUPT|NOTADB)/.test(code)) return error;
+  if (!/^SQLITE_(CORRUPT|NOTADB)/.test(Object(error).code)) return error;
   return new UnusableFolder(
     `The database in the folder ${folder} is damaged. Restore the folder from a backup, or name another one in DATA.`,
     { cause: error },

@@ -14,6 +14,13 @@ async function newFolder(): Promise<string> {
   return folder;
 }
 
+async function refuseNextSync(folder: string, code: string): Promise<void> {
+  const file = await open(join(folder, "vexo.db"));
+  const refusal = Object.assign(new Error(code), { code });
+  vi.spyOn(Object.getPrototypeOf(file), "datasync").mockRejectedValueOnce(refusal);
+  await file.close();
+}
+
 test("a server that is killed while documents with files arrive has every one that it confirmed", async () => {
   const folder = await newFolder();
   const confirmed = new Map<string, string>();
@@ -80,9 +87,7 @@ test("once the disk has refused a change, nothing is confirmed and nothing chang
   const admin = await TestClient.signedIn(server.address);
   const [{ formId }, other] = (await admin.get("form/?limit=2")).json.forms;
   const reported = vi.spyOn(console, "error").mockImplementation(() => {});
-  const file = await open(join(folder, "vexo.db"));
-  vi.spyOn(Object.getPrototypeOf(file), "datasync").mockRejectedValueOnce(new Error("EIO"));
-  await file.close();
+  await refuseNextSync(folder, "EIO");
 
   const statuses = [];
   for (const id of [formId, formId, other.formId]) statuses.push((await admin.delete(`form/${id}`)).status);
@@ -95,6 +100,31 @@ test("once the disk has refused a change, nothing is confirmed and nothing chang
   const again = await TestClient.signedIn(next.address);
   expect((await again.delete(`form/${other.formId}`)).status).toBe(200);
   await next.stop();
+});
+
+test("on a full disk, people sign in, read and sign out, and a write says that there is no room", async () => {
+  const server = await startTestServer(await newFolder());
+  const admin = await TestClient.signedIn(server.address);
+  const [{ formId, templateId }] = (await admin.get("form/?limit=1")).json.forms;
+  const reported = vi.spyOn(console, "error").mockImplementation(() => {});
+  await refuseNextSync(server.dataFolder, "ENOSPC");
+
+  const create = () => admin.post("form/", { templateId });
+  for (const _attempt of ["that finds the disk full", "after it"])
+    expect(await create()).toMatchObject({
+      status: 500,
+      json: { message: expect.stringContaining("no room") },
+    });
+  expect(reported).toHaveBeenCalled();
+  const inspector = await TestClient.signedIn(server.address, "inspector@vexo.example");
+  const { tenantId } = (await inspector.signIn("inspector@vexo.example")).json;
+  expect((await inspector.post("account/switch", { tenantId })).status).toBe(200);
+  expect((await inspector.get(`form/${formId}`)).status).toBe(200);
+  for (const client of [inspector, admin]) {
+    expect((await client.post("account/logout/")).status).toBe(200);
+    expect((await client.get(`form/${formId}`)).status).toBe(401);
+  }
+  await server.stop();
 });
 
 test("whoever reads a company's documents one by one gets none that took the place of a deleted one", async () => {
