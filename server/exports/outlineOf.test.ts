@@ -20,7 +20,7 @@ function print(xtype: string, values: Record<string, unknown>, settings = {}) {
   const access = {
     caller: { tenant: {}, tenantId: "c" },
     store: { templates: { get: () => template }, lists: { get: () => points } },
-    forDevice: () => content,
+    shown: () => content,
     restrictionOf: () => undefined,
   } as unknown as FormAccess;
   return outlineOf(new ExportedForm(access, { content, attachments: [] } as unknown as Form));

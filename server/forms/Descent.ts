@@ -20,7 +20,7 @@ export interface Descent extends Owned {
 /** A state of the origins. */
 export interface Standing {
   upTo: string;
-  /** Path of the table row that the document is made from, such as "items.3.". */
+  /** Path of the table row that the document is made from, with the names of rows: "items.k3f9a2x.". */
   pluck?: string;
 }
 

@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 import type { AccessRestriction } from "../templates/Template.ts";
@@ -69,6 +70,7 @@ export interface FormContent extends Item {
   tags: string[];
   data: DataEntry[];
   files: FileRef[];
+  rowNames?: RowNames;
   locationMarkers?: LocationMarker[];
 }
 

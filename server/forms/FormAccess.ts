@@ -143,12 +143,6 @@ export class FormAccess {
     return this.restrictionOf(form).conceal(content);
   }
 
-  /** The same for a device, which also gets what it needs to send its rows back. */
-  forDevice(form: Form): FormContent {
-    const version = this.store.formVersions.lastOrder<string>("form", form.formId);
-    return this.restrictionOf(form).conceal(form.content, version);
-  }
-
   restrictionOf({ content }: Form): RestrictedValues {
     return this.restrictionUnder(content.templateId, content.tags);
   }

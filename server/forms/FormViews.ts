@@ -30,12 +30,12 @@ export class FormViews {
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
     const content = this.access.shown(form, copyWith(form.content, { data: [] }));
-    const { data, files, locationMarkers, ...summary } = this.#describe(form, content);
+    const { data, files, rowNames, locationMarkers, ...summary } = this.#describe(form, content);
     return summary;
   }
 
   whole(form: Form, version?: FormContent): Item {
-    const content = version ? this.access.shown(form, version) : this.access.forDevice(form);
+    const content = this.access.shown(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };
   }

@@ -13,7 +13,7 @@ import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
-import type { Arrival, Form, FormContent, LastWrite } from "./Form.ts";
+import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import { companyWhere, FormAccess } from "./FormAccess.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { notify } from "./notify.ts";
@@ -118,9 +118,10 @@ export class FormWriter {
   }
 
   /** What comes from other documents is no edit: whoever has this one open can still send it. */
-  follow(form: Form, content: FormContent, editorId: string): Form {
-    this.#tellWatchers({ ...form, content }, "Changed");
-    return this.#store({ ...form, content }, { before: form, userId: editorId });
+  follow(form: Form, content: FormContent, attachments: Attachment[], editorId: string): Form {
+    const changed = { ...form, content, attachments };
+    this.#tellWatchers(changed, "Changed");
+    return this.#store(changed, { before: form, userId: editorId });
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */

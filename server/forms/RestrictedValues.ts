@@ -1,4 +1,5 @@
-import { isInRow } from "../../src/base/entries/dataKeys.ts";
+import { isInRow, partOf } from "../../src/base/entries/dataKeys.ts";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { levelsShown } from "../../src/base/templates/levelsShown.ts";
@@ -7,11 +8,11 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
+import { DocumentRows, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, FormContent } from "./Form.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix, nothing } from "./mix.ts";
 import { keysRead, PageFields } from "./PageFields.ts";
-import { marksIn, type SentRows } from "./SentRows.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
@@ -24,7 +25,7 @@ const known = new WeakMap<Template, WeakMap<AccessRestriction, RestrictedValues>
  * inside repeated parts, nor those that a formula, rule, repeater or title reads or writes.
  */
 export class RestrictedValues {
-  static readonly #none = new RestrictedValues(PageFields.of({}), new Map(), new Map());
+  static readonly #none = new RestrictedValues(PageFields.of({}), new Map(), new Map(), new RowSchema({}));
 
   /** Devices need what lies in rows, but for what was taken out. Chosen items go with their field. */
   readonly #inRows = memoize((plainKey) => {
@@ -38,6 +39,7 @@ export class RestrictedValues {
     readonly levels: ReadonlyMap<string, number>,
     /** As the form shows its fields, whatever the device needs. */
     private readonly shownLevels: ReadonlyMap<string, number>,
+    private readonly schema: RowSchema,
     /** Whether what no field stores is hidden, too: the values of fields that were taken out of the template. */
     readonly hidesTheRest = false,
   ) {}
@@ -63,7 +65,7 @@ export class RestrictedValues {
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
     const fields = PageFields.of(template);
     const levels = withNeededOpen(shownLevels, template, fields);
-    return new RestrictedValues(fields, levels, shownLevels, hidesTheRest);
+    return new RestrictedValues(fields, levels, shownLevels, new RowSchema(template), hidesTheRest);
   }
 
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
@@ -114,28 +116,44 @@ export class RestrictedValues {
     return mix(content, nothing, (key) => this.isOutOfSight(key));
   }
 
-  /** @param version names the content in the marks that a device needs to send its rows back */
-  conceal(content: FormContent, version?: string): FormContent {
+  /** What a device gets. Where values in rows are kept back, it learns the names of the rows, to send them back with. */
+  conceal(content: FormContent): FormContent {
     if (this.levels.size === 0) return content;
     const isHidden = (key: string) => this.isHidden(key);
     const shown = mix(content, nothing, isHidden);
-    const isWhole = shown.data.length === content.data.length && shown.files.length === content.files.length;
-    const isShownPart = (plainKey: string) => this.fields.isRepeated(plainKey);
-    const marks = version && !isWhole ? marksIn(content, { isHidden, isShownPart }, version) : [];
-    return marks.length ? { ...shown, data: [...shown.data, ...marks] } : shown;
+    const isWhole = !keysIn(content).some((key) => isInRow(key) && isHidden(key));
+    return isWhole ? shown : { ...shown, rowNames: this.#knownRows(content, shown) };
   }
 
-  /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
-  protect(sent: FormContent, stored: FormContent, rows: SentRows, withheld: string[]): FormContent {
-    if (this.levels.size === 0 && withheld.length === 0 && rows.areWhole) return sent;
-    const missing = new Set(withheld);
-    for (const { k } of sent.data) missing.delete(k);
-    for (const { key } of sent.files) missing.delete(key);
-    const isClosed = (key: string) => missing.has(key) || this.#levelOf(key) !== OPEN;
-    // No device moves places with their rows.
-    const { locationMarkers } = mix({ ...sent, ...nothing }, { ...stored, ...nothing }, isClosed);
-    const isTaken = (key: string) => (isInRow(key) ? rows.isWithheld(key) : isClosed(key));
-    return { ...mix(sent, rows.arrange(stored), isTaken), locationMarkers };
+  /**
+   * What was sent, with all that its sender can't decide or was never given. That is as it was when the sender got it, and in
+   * the same rows.
+   */
+  protect(sent: FormContent, before: FormContent, withheld: string[]): FormContent {
+    if (this.levels.size === 0 && withheld.length === 0) return sent;
+    const missing = new Set(withheld.map(removeKeyIndices));
+    for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
+    const isClosed = (key: string) => {
+      const isMissing = missing.has(removeKeyIndices(key));
+      return isMissing || (!isInRow(key) && this.#levelOf(key) !== OPEN);
+    };
+    const whole = mix(sent, { ...nothing, locationMarkers: before.locationMarkers }, isClosed);
+    const [from, to] = [before, sent].map((content) => new DocumentRows(content, this.schema));
+    const { data, files } = from.valuesIn(to, isClosed);
+    return { ...whole, data: [...whole.data, ...data], files: [...whole.files, ...files] };
+  }
+
+  /** The names of rows in parts that a device knows. In others, they would tell that something is hidden. */
+  #knownRows(content: FormContent, shown: FormContent): RowNames {
+    const rows = new DocumentRows(content, this.schema);
+    const known = new Set<string>();
+    for (const row of rows.rows)
+      if (this.fields.isRepeated(partOf(rows.pathOf(row) ?? ""))) known.add(row.part);
+    for (const key of keysIn(shown))
+      for (let row = rows.rowAround(key)?.row; row; row = row.around) known.add(row.part);
+    return Object.fromEntries(
+      [...rows.lists].flatMap(([part, { names }]) => (known.has(part) ? [[part, names]] : [])),
+    );
   }
 
   #levelOf(key: string): number {
@@ -152,6 +170,10 @@ export class RestrictedValues {
   #isLeftOver(plainKey: string): boolean {
     return this.fields.isLeftOver(plainKey, this.shownLevels) && this.isOutOfSight(plainKey);
   }
+}
+
+function keysIn({ data, files }: FormContent): string[] {
+  return [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
 }
 
 /** Opens the values that a device can't do without. */

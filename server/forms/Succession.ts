@@ -13,7 +13,7 @@ import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix } from "./mix.ts";
 import { tellOfSharing } from "./notify.ts";
 import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
-import { movedWithRows } from "./sentAttachments.ts";
+import { attachmentsIn } from "./sentAttachments.ts";
 
 /**
  * Puts a new document in the place of others, with all that hangs on them. What is hidden in them is neither lost nor
@@ -80,7 +80,7 @@ export class Succession {
     const all = this.#replaced;
     return {
       attachments: all
-        .flatMap((form) => movedWithRows(form, content))
+        .flatMap((form) => attachmentsIn(content, form, this.access.store))
         .map((attachment) => ({ ...attachment, attachmentId: newId() })),
       watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
       groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],
@@ -144,8 +144,8 @@ export class Succession {
   }
 
   /**
-   * A device that sends the successor again has no marks to find values in rows by. Under another template the caller may
-   * have other tags to set and to remove.
+   * Values in rows would have to find these in another document. Under another template the caller may have other tags to set
+   * and to remove.
    */
   #staysHidden(keys: string[], forerunner: FormContent): boolean {
     const { access, templateId } = this;

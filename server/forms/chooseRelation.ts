@@ -56,12 +56,12 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
     throw new Refusal(400, "These documents lead to different targets. Select those of one target only.");
   const chosen = listed ?? (allowsTemplate(origin, templateId) ? origin?.mergeSettings : undefined);
   const target = targetOf(listed?.templateId ?? templateId ?? "");
-  if (!chosen || !target) throw new Refusal(400, "No matching template available");
+  if (!origin || !chosen || !target) throw new Refusal(400, "No matching template available");
   if (count > 1 && (chosen.sourceRestrictions === 1 || listed?.targetRestrictions === 1))
     throw new Refusal(400, "Select one document at a time for this target.");
 
   const relation = { ...withDefaults(chosen, noRelation), action: chosen.action ?? 0 };
-  return { relation, targetId: listed?.targetId, target, action: oneAction(relation.action, action) };
+  return { relation, targetId: listed?.targetId, target, origin, action: oneAction(relation.action, action) };
 }
 
 /** Whether a relation makes documents of so many. Where each gives one of its own, they come one by one. */

@@ -1,6 +1,6 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import { isMark } from "../../src/base/entries/rowMarks.ts";
+import { isMark, namesOfMarked } from "../../src/base/entries/rowMarks.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { anyObject, flag, list, moment, number, object, prose, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -18,6 +18,8 @@ export const fileRefs = list(
   ),
 );
 const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
+
+const namesOfRows = Type.Record(dataKey, list(text, { maxItems: 200_000 }));
 
 /** What users may say about an attachment. */
 export const sentAttachment = some({
@@ -46,6 +48,7 @@ const optional = {
   taskEventId: text,
   editableAgain: flag,
   locationMarkers: list(locationMarker),
+  rowNames: namesOfRows,
   /** Given with a document that was made from others. */
   relationshipId: text,
   divs: texts,
@@ -73,9 +76,10 @@ export function contentFrom(sent: SentForm): FormContent {
   const members = Object.entries(withoutLocalFlags(sent)).filter(([member]) => !decidedHere.has(member));
   const { templateId, title = "", lastChange = now, sortDate = now } = sent;
   const { parentIds = [], divs = [], tags = [], data = [], files = [] } = sent;
+  const rowNames = namesOfMarked(data) ?? sent.rowNames;
   return {
     ...Object.fromEntries(members),
-    ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags },
+    ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags, rowNames },
     data: data.filter((entry) => !isMark(entry)),
     files: files.map(withoutAddress),
   };

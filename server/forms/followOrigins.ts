@@ -1,6 +1,5 @@
 import { setImmediate } from "node:timers/promises";
-import { detailEnds } from "../../src/base/templates/fieldValues.ts";
-import { blockNames } from "../../src/base/templates/nameEntries.ts";
+import { namedPath, nameOfPlace, placedPath, type RowNames } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -15,15 +14,17 @@ import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
 import { type Descent, standingOf } from "./Descent.ts";
+import type { Values } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
-import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
+import { joinContents } from "./joinContents.ts";
+import { keyMapper, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
-import { movedRow, takeChanges } from "./takeChanges.ts";
+import { attachmentsIn } from "./sentAttachments.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -146,7 +147,9 @@ function takeOver(writer: FormWriter, form: Form): Form {
     const present = standingOf(store, descent.originIds, rows[descent.relationshipId] ?? undefined);
     store.descents.change(descent, { present });
   }
-  return news ? writer.follow(form, copyWith(form.content, news.values), news.editorId) : form;
+  if (!news) return form;
+  const content = copyWith(form.content, news.values);
+  return writer.follow(form, content, attachmentsIn(content, form, store), news.editorId);
 }
 
 /** How a document was made from others that have changed since it has followed them. */
@@ -182,11 +185,11 @@ export function withFollowed(
 
 /** What a document takes over from its origins. */
 interface ChangesFromOrigins {
-  /** The rows that it is made from now, by relationship. */
+  /** The rows that it is made from, by the relationships that it has followed. */
   rows: Record<string, string | null>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
-    values: Pick<FormContent, "data" | "files" | "title" | "locationMarkers">;
+    values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
     /** Who has changed the origins last. */
     editorId: string;
   };
@@ -196,73 +199,79 @@ interface ChangesFromOrigins {
 export function changesFromOrigins({ store }: FormAccess, formId: string): string {
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
-  const rows: ChangesFromOrigins["rows"] = {};
+  const changes: ChangesFromOrigins = { rows: {} };
   let { content } = form;
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    rows[descent.relationshipId] = change.row ?? null;
+    changes.rows[descent.relationshipId] = change.row ?? null;
     content = withChanges(content, change.before, change.after, change.target, form.attachments);
   }
-  const changes: ChangesFromOrigins = { rows };
   if (content !== form.content) {
-    const { data, files, title, locationMarkers } = content;
-    changes.news = { values: { data, files, title, locationMarkers }, editorId: lastEditorOf(store, form) };
+    const { data, files, rowNames, title } = content;
+    changes.news = { values: { data, files, rowNames, title }, editorId: lastEditorOf(store, form) };
   }
   return JSON.stringify(changes);
 }
 
+/** What has been changed in the document itself stays, and rows that were removed there don't come back. */
 function withChanges(
-  content: FormContent,
-  before: Pick<FormContent, "data" | "files">,
-  after: Pick<FormContent, "data" | "files">,
+  own: FormContent,
+  before: Values,
+  after: Values,
   template: Template,
   attachments: readonly Attachment[],
 ): FormContent {
-  const { keyMap } = template;
-  const endOf = detailEnds(keyMap);
-  const changes = takeChanges(content, before, after, endOf, partsIn(template), blockNames(keyMap));
-  return changes.taken.length
-    ? refreshDerived(changes.content, changes.taken, template, attachments)
-    : content;
+  const named = { ...own, rowNames: namedLike(before.rowNames, own.rowNames) };
+  const present = { ...after, locationMarkers: own.locationMarkers };
+  const { content, taken } = joinContents({ own: named, before, present }, template, { bringsBack: false });
+  return taken.length ? refreshDerived(content, taken, template, attachments) : own;
+}
+
+/** Documents that were made before rows had names call those of their origins after their places. */
+function namedLike(origin: RowNames = {}, own: RowNames = {}): RowNames {
+  const named = { ...origin, ...own };
+  for (const [part, names] of Object.entries(own)) {
+    const known = new Map(origin[part]?.map((name, place) => [nameOfPlace(place), name]));
+    const common = new Set(known.values());
+    if (!names.some((name) => common.has(name))) named[part] = names.map((name) => known.get(name) ?? name);
+  }
+  return named;
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
 function originChanges(store: Store, form: Form, { originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
-  const origins = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
-  const earlier = originIds.flatMap((formId) => store.formVersions.last("form", formId, { upTo }) ?? []);
-  if (origins.length < originIds.length || earlier.length < originIds.length) return undefined;
-  if (!origins.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
+  const origins = originIds.map((formId) => store.forms.get(formId));
+  const [first, ...others] = origins.flatMap((origin) => origin ?? []);
+  if (![first, ...others].every((origin) => origin && isOpenTo(store, form.tenantId, origin)))
+    return undefined;
+  const earlier = origins.map((origin) => origin && store.formVersions.last("form", origin.formId, { upTo }));
 
   const target = store.templates.get(form.content.templateId);
-  const source = store.templates.get(origins[0].content.templateId);
+  const source = store.templates.get(first.content.templateId);
   const relation = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
   if (!target || !source || !relation) return undefined;
 
-  const moved = pluck && movedRow(pluck, earlier[0].content, origins[0].content);
-  if (pluck && !moved) return undefined;
-  const sights = sightsAt(store, companiesOf(form), origins, form.content);
+  const sights = sightsAt(store, companiesOf(form), [first, ...others], form.content);
   const isDerived = derivedKeys(target);
-  const merge = (contents: FormContent[], row?: string) => {
-    const mapKey = keyMapper(relation, target, row);
+  // Earlier versions have noted its place.
+  const row = pluck && namedPath(earlier[0]?.content.rowNames ?? {}, pluck);
+  const merge = (contents: (FormContent | undefined)[]) => {
+    const path = row && placedPath(contents[0]?.rowNames ?? {}, row);
+    if (row && !path) return undefined;
+    const mapKey = keyMapper(relation, target, path);
     const staysBehind = (key: string) => {
       const targetKey = mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const sources = contents.map((content) => mix(content, nothing, staysBehind));
-    return mergeForms({ sources, relation, target, pluck: row });
+    const sources = contents.map((content) => content && mix(content, nothing, staysBehind));
+    return mergeForms({ sources, origin: source, relation, target, pluck: path });
   };
-  const before = merge(
-    earlier.map(({ content }) => content),
-    pluck,
-  );
-  const after = merge(
-    origins.map(({ content }) => content),
-    moved,
-  );
-  if (JSON.stringify(before) === JSON.stringify(after) && moved === pluck) return undefined;
-  return { target, before, after, row: moved };
+  const before = merge(earlier.map((version) => version?.content));
+  const after = merge(origins.map((origin) => origin?.content));
+  if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
+  return { target, before, after, row };
 }
 
 /** Whether a company may see a document. */

@@ -3,98 +3,137 @@ import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { joinEdits } from "./joinEdits.ts";
 
-const names = {
-  "t.parameter": "Tests.Parameter",
-  "t.samples.name": "Tests.Name",
-  "t.samples._": "Tests.Result",
-};
+/** Rows such as "a Hem torn": the row's name, and what stands in its columns. Photos are files. */
+function visit(rows: string[], photos: Record<string, string> = {}): FormContent {
+  const cells = rows.map((row) => row.split(" "));
+  const names = cells.map(([name]) => name);
+  const data = cells.flatMap(([, ...texts], row) =>
+    texts.flatMap((v, at) => (v === "-" ? [] : { k: `rows.${row}.${["spot", "note", "secret"][at]}`, v })),
+  );
+  const files = Object.entries(photos).map(([name, fileId]) => {
+    return { key: name ? `rows.${names.indexOf(name)}.photo` : "photo", fileId };
+  });
+  return { data, files, rowNames: { rows: names }, tags: [], parentIds: [] } as unknown as FormContent;
+}
+
+const types = { photo: "file", "rows.photo": "file", "rows.spot": "string", "rows.note": "string" };
 const template = {
-  keyMap: Object.entries(names).map(([key, name]) => ({ key, name })),
+  keyMap: Object.entries(types).map(([key, type]) => ({ key, type, name: key })),
 } as unknown as Template;
 
-/** A report on eight substances with the results of some samples. */
-function report(results: Record<string, number | null>): FormContent {
+function join(
+  own: FormContent,
+  before: FormContent,
+  content: FormContent,
+  isUnseen?: (key: string) => boolean,
+) {
+  return joinEdits(own, before, { content, attachments: [] }, template, isUnseen);
+}
+
+/** What has been stored, in an order of its own. */
+function stored({ data, files, rowNames }: FormContent) {
+  const texts = [
+    ...data.map(({ k, v }) => `${k} ${v}`),
+    ...files.map(({ key, fileId }) => `${key} ${fileId}`),
+  ];
+  return [rowNames, texts.sort()];
+}
+
+test.each<[what: string, before: string[], own: string[], present: string[], joined: string[] | string]>([
+  ["added and removed", ["a Hem", "b Cuff"], ["b Cuff"], ["a Hem", "b Cuff", "c Zip"], ["b Cuff", "c Zip"]],
+  ["added the same", ["a Hem"], ["a Hem", "b Zip"], ["a Hem", "c Zip"], ["a Hem", "c Zip", "b Zip"]],
+  ["corrected different columns", ["a Hem torn"], ["a Hen torn"], ["a Hem worn"], ["a Hen worn"]],
+  [
+    "removed and changed",
+    ["a Hem torn", "b Cuff"],
+    ["b Cuff"],
+    ["a Hem worn", "b Cuff"],
+    ["a Hem worn", "b Cuff"],
+  ],
+  [
+    "changed and removed",
+    ["a Hem torn", "b Cuff"],
+    ["a Hem worn", "b Cuff"],
+    ["b Cuff"],
+    ["a Hem worn", "b Cuff"],
+  ],
+  [
+    "moved and changed",
+    ["a Hem", "b Cuff", "c Zip"],
+    ["c Zip", "a Hem", "b Cuff"],
+    ["a Hem", "b Cuff torn", "c Zip"],
+    ["c Zip", "a Hem", "b Cuff torn"],
+  ],
+  [
+    "changed and moved",
+    ["a Hem", "b Cuff", "c Zip"],
+    ["a Hem", "b Cuff torn", "c Zip"],
+    ["c Zip", "a Hem", "b Cuff"],
+    ["c Zip", "a Hem", "b Cuff torn"],
+  ],
+  [
+    "changed one cell",
+    ["a Hem", "b Cuff torn"],
+    ["b Cuff worn"],
+    ["a Hem", "b Cuff mended"],
+    "Others have changed rows.1.note, too.",
+  ],
+  ["changed one cell alike", ["b Cuff torn"], ["b Cuff worn"], ["b Cuff worn"], ["b Cuff worn"]],
+  [
+    "changed one cell, and the editor has taken that back",
+    ["b Cuff torn"],
+    ["b Cuff torn"],
+    ["b Cuff worn"],
+    ["b Cuff worn"],
+  ],
+])("two people have %s", (_, before, own, present, joined) => {
+  const [mine, old, theirs] = [own, before, present].map((rows) => visit(rows));
+  if (typeof joined === "string") expect(() => join(mine, old, theirs)).toThrow(joined);
+  else expect(stored(join(mine, old, theirs).content)).toEqual(stored(visit(joined)));
+});
+
+test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {
+  const [old, worn] = [visit(["a Hem torn"]), visit(["a Hem worn"])];
+  const theirs = visit(["a Hem torn"], { a: "theirs.jpg" });
+  const mine = visit(["a Hem worn"], { a: "mine.jpg" });
+  expect(stored(join(worn, old, theirs).content)).toEqual(stored(visit(["a Hem worn"], { a: "theirs.jpg" })));
+  expect(join(mine, old, theirs)).toMatchObject({
+    content: { files: mine.files },
+    replaced: ["rows.1.photo"],
+  });
+});
+
+test("what others change where the editor can't see it is never asked for", () => {
+  const isUnseen = (key: string) => key.endsWith("secret");
+  const states = [["a Hem torn mine"], ["a Hem worn old"], ["a Hem worn new"]].map((rows) => visit(rows));
+  const { content } = join(states[0], states[1], states[2], isUnseen);
+  expect(stored(content)).toEqual(stored(visit(["a Hem torn new"])));
+});
+
+/** A report on eight substances with the results of some samples, which stand side by side under their names. */
+function report(results: Record<string, number | null>, changed?: number): FormContent {
   const data = Array.from({ length: 8 }, (_, row) => [
     { k: `t.${row}.parameter`, v: `P${row}` },
     ...Object.entries(results).flatMap(([name, v], place) => [
       { k: `t.${row}.samples.${place}.name`, v: name },
-      ...(v === null ? [] : [{ k: `t.${row}.samples.${place}._`, v }]),
+      ...(v === null ? [] : [{ k: `t.${row}.samples.${place}._`, v: row === 3 ? (changed ?? v) : v }]),
     ]),
   ]);
   return { data: data.flat(), files: [], tags: [], parentIds: [] } as unknown as FormContent;
 }
 
-test("a result doesn't join the edits of a colleague who has removed a sample, until the editor has removed it, too", () => {
-  const join = (own: FormContent) =>
-    joinEdits(
-      own,
-      report({ Shell: 1, Lining: 1, Print: null }),
-      { content: report({ Lining: 1, Print: null }), attachments: [] },
-      template,
-    ).content;
-  expect(() => join(report({ Shell: 1, Lining: 1, Print: 5 }))).toThrow("Others have changed Tests, too.");
-  expect(join(report({ Lining: 5, Print: null })).data).toEqual(report({ Lining: 5, Print: null }).data);
-});
-
-/** A visit to some parts of a factory, one of them with a photo. */
-function visit(names: string[], photoOf?: string): FormContent {
-  const data = names.map((name, row) => ({ k: `parts.${row}.name`, v: name }));
-  const files = names.flatMap((name, row) =>
-    name === photoOf ? [{ key: `parts.${row}.photo`, fileId: `${name}.jpg` }] : [],
+test("results stay with their samples when a colleague removes one, which stays if it has a new result", () => {
+  const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key, name: key }));
+  const joined = (own: FormContent) => {
+    const present = { content: report({ Lining: 1, Print: null }), attachments: [] };
+    const before = report({ Shell: 1, Lining: 1, Print: null });
+    return stored(joinEdits(own, before, present, { keyMap } as unknown as Template).content)[1];
+  };
+  expect(joined(report({ Shell: 1, Lining: 1, Print: 5 }))).toEqual(
+    stored(report({ Lining: 1, Print: 5 }))[1],
   );
-  return { data, files, tags: [], parentIds: [] } as unknown as FormContent;
-}
-
-/** What others have made of a visit meets what an editor has made of it. */
-function joinVisits(own: FormContent, before: FormContent, content: FormContent) {
-  const types = { overview: "file", "parts.name": "string", "parts.photo": "file" };
-  const keyMap = Object.entries(types).map(([key, type]) => ({ key, type, name: key }));
-  const present = { content, attachments: [] };
-  return joinEdits(own, before, present, { keyMap } as unknown as Template);
-}
-
-test("a colleague's photo of a new row comes by itself once the editor has entered that row, and never to another row", () => {
-  const join = (...own: string[]) =>
-    joinVisits(visit(own), visit(["Cutting"]), visit(["Cutting", "Canteen"], "Canteen"));
-  expect(() => join("Cutting", "Store")).toThrow("Others have changed");
-  expect(() => join("Cutting", "Store", "Canteen")).toThrow("Others have changed");
-  const { data, files } = visit(["Cutting", "Canteen", "Store"], "Canteen");
-  expect(join("Cutting", "Canteen", "Store")).toMatchObject({ content: { data, files } });
-});
-
-test("who has removed a row with a photo needn't bring it back to submit, only enter what a colleague has changed in others", () => {
-  const join = (...own: string[]) =>
-    joinVisits(
-      visit(own),
-      visit(["Cutting", "Sewing", "Packing"], "Cutting"),
-      visit(["Cutting", "Sewing 2", "Packing"], "Cutting"),
-    );
-  expect(() => join("Sewing", "Packing")).toThrow("Others have changed");
-  expect(() => join("Sewing", "Sewing 2", "Packing")).toThrow("Others have changed");
-  const { data, files } = visit(["Sewing 2", "Packing"]);
-  expect(join("Sewing 2", "Packing")).toMatchObject({ content: { data, files } });
-});
-
-test("where both have taken a photo, the editor's stands, in a field and in a row that is the same", () => {
-  const taken = (fileId: string, photo = "parts.1.photo") => ({
-    ...visit(["Cutting", "Sewing"]),
-    files: [{ key: photo, fileId }],
-  });
-  for (const [key, name] of [
-    ["overview", "overview"],
-    ["parts.1.photo", "parts.2.photo"],
-  ]) {
-    const join = (before: FormContent) =>
-      joinVisits(taken("mine.jpg", key), before, taken("theirs.jpg", key));
-    for (const before of [visit(["Cutting", "Sewing"]), taken("old.jpg", key)])
-      expect(join(before)).toMatchObject({
-        content: { files: [{ key, fileId: "mine.jpg" }] },
-        replaced: [name],
-      });
-    expect(joinVisits(taken("mine.jpg", key), taken("old.jpg", key), taken("old.jpg", key)).replaced).toEqual(
-      [],
-    );
-  }
+  const kept = report({ Shell: 1, Lining: 1, Print: null }, 7);
+  expect(joined(kept)).toEqual(stored(kept)[1]);
 });
 
 test("who has chosen a renamed item anew keeps its new name when a colleague submits something else", () => {
@@ -119,20 +158,4 @@ test("who has chosen a renamed item anew keeps its new name when a colleague sub
   expect(join(filled("Heavy", "Pest", "2"), filled("Sturdy", "Budapest", "1"))).toEqual(both);
   expect(join(filled("Sturdy", "Budapest", "1"), filled("Heavy", "Pest", "2"))).toEqual(both);
   expect(join(filled("Sturdy", "Pest", "2"), filled("Heavy", "Budapest", "1"))).toEqual(both);
-});
-
-test.each<[what: string, own: string[], outcome: string[] | string]>([
-  ["in the row that the editor has changed", ["a", "X", "s"], ["a", "X", "new"]],
-  ["in a row that the editor has replaced", ["Y", "X"], "Others have changed rows.1.one, rows.1.two, too."],
-])("what others change where the editor can't see it is never asked for, %s", (_, own, outcome) => {
-  const row = (values: string[]) => {
-    const data = values.map((v, at) => ({ k: `rows.0.${["one", "two", "secret"][at]}`, v }));
-    return { data, files: [], tags: [], parentIds: [] } as unknown as FormContent;
-  };
-  const template = { keyMap: [] } as unknown as Template;
-  const present = { content: row(["a", "b", "new"]), attachments: [] };
-  const isUnseen = (key: string) => key.endsWith("secret");
-  const join = () => joinEdits(row(own), row(["a", "b", "s"]), present, template, { isUnseen }).content.data;
-  if (typeof outcome === "string") expect(join).toThrow(outcome);
-  else expect(join()).toEqual(row(outcome).data);
 });

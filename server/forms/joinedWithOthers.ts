@@ -22,11 +22,9 @@ export interface Edit {
   /** What the editor has made the changes in. */
   before: FormContent;
   basis: Basis;
-  /** The data keys of attachments that the editor has added. */
-  attached: readonly string[];
 }
 
-interface JoinOrder extends Basis, Pick<Edit, "attached"> {
+interface JoinOrder extends Basis {
   formId: string;
   /** The editor's content, as JSON. */
   own: string;
@@ -35,12 +33,12 @@ interface JoinOrder extends Basis, Pick<Edit, "attached"> {
 /** An editor's content with what others have changed since, and what has come from the document's origins. */
 export function joinedWithOthers(access: FormAccess, form: Form, edit: Edit): Joined {
   const { store } = access;
-  const { own, before, basis, attached } = edit;
+  const { own, before, basis } = edit;
   const { formId, content: present } = form;
   if (!basis.isOutdated && hasSameFields(store, before, present)) return { content: own, ...alone };
   const json = JSON.stringify(own);
   if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE) return join(access, form, edit);
-  const order: JoinOrder = { ...basis, formId, own: json, attached };
+  const order: JoinOrder = { ...basis, formId, own: json };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
 }
 
@@ -51,26 +49,25 @@ function hasSameFields({ forms }: Store, one: FormContent, other: FormContent): 
 }
 
 /** For threads: what differs from the editor's own content, as JSON. */
-export function joinLong(access: FormAccess, { formId, own, attached, ...basis }: JoinOrder): string {
+export function joinLong(access: FormAccess, { formId, own, ...basis }: JoinOrder): string {
   const { store } = access;
   const sent: FormContent = JSON.parse(own);
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
   const before = contentOf(store, form, basis) ?? form.content;
-  const { content, ...others } = join(access, form, { own: sent, before, basis, attached });
+  const { content, ...others } = join(access, form, { own: sent, before, basis });
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
 
-const alone: Omit<Joined, "content"> = { ownPlaces: [], replaced: [] };
+const alone: Omit<Joined, "content"> = { replaced: [] };
 
-function join(access: FormAccess, form: Form, { own, before, basis, attached }: Edit): Joined {
+function join(access: FormAccess, form: Form, { own, before, basis }: Edit): Joined {
   const template = access.store.templates.get(own.templateId);
   if (!basis.isOutdated)
     return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
   if (!template) throw new Refusal(409);
   const restriction = access.restrictionOf(form);
-  const isUnseen = (key: string) => restriction.isOutOfSight(key);
-  return joinEdits(own, before, form, template, { attached, isUnseen });
+  return joinEdits(own, before, form, template, (key) => restriction.isOutOfSight(key));
 }
 
 /** What the editor got, if the server still has it. */

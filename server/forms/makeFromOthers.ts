@@ -44,15 +44,16 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { formIds, pluck, taskEventId, prefillData = [], defaultDataSetName, partnerIds } = order;
   const { store, caller } = access;
   const sources = formIds.map((formId) => access.get(formId));
-  const { relation, targetId, target, action } = chooseRelation(access, sources, order);
+  const { relation, targetId, target, action, origin } = chooseRelation(access, sources, order);
   const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
   const isReplacing = action === Const.MERGE_ACTION_REPLACE;
   // Children and partners need a document that exists, so the server keeps those at once.
   const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
   const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
-  const contents = visibleContents(access, sources, { relation, target, pluck }, { tags, partnerIds });
-  const merged = mergeForms({ sources: contents, relation, target, pluck });
+  const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
+  const contents = visibleContents(access, sources, wanted, { tags, partnerIds });
+  const merged = mergeForms({ ...wanted, sources: contents });
   const proposed = defaultsFor(
     target,
     relation,
@@ -63,8 +64,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const prefilled = { data: prefillData, files: [] };
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
-  const first =
-    contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
+  const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
   const { files } = merged;
   const own = withOwnResults({ data: entered, files }, first.data, target);
   const data = withResults({ data: own, files }, target);
@@ -80,6 +80,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     tags: [],
     data,
     files,
+    rowNames: merged.rowNames,
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);

@@ -27,6 +27,7 @@ function merge(
   }));
   const merged = mergeForms({
     sources: contents as unknown as FormContent[],
+    origin: {},
     relation: { ...relation, ...settings },
     target: { keyMap: keys.map((key) => ({ key })), ...template } as Template,
     pluck,
@@ -266,6 +267,7 @@ test("pictures go with their rows, and with what is drawn on them", () => {
   ];
   const merged = mergeForms({
     sources: sources as unknown as FormContent[],
+    origin: {},
     relation: { ...relation, rules },
     target: { keyMap } as Template,
   });
@@ -300,6 +302,7 @@ test.each([
   ];
   const { data, files } = mergeForms({
     sources: sources as unknown as FormContent[],
+    origin: {},
     relation: { ...relation, rules },
     target: { keyMap } as Template,
   });

@@ -1,6 +1,7 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { isMark, namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -29,8 +30,10 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
+import { DocumentRows, RowSchema, type Values } from "./DocumentRows.ts";
 import type { FileRef, FormContent } from "./Form.ts";
 import { blockPlacer } from "./placeBlocks.ts";
+import { RowNamer } from "./RowNamer.ts";
 
 type PartOf = (key: string) => string | undefined;
 
@@ -46,20 +49,20 @@ interface Route {
 const MOST_ROUTES = 10_000;
 
 export interface MergeInput {
-  sources: FormContent[];
+  /** Nothing stands for one that has been deleted since. */
+  sources: (FormContent | undefined)[];
+  /** Their template. */
+  origin: Partial<Template>;
   relation: MergeRelation;
   target: Template;
   /** Path of the row that the new document is made from, such as "items.3."; none for the whole document. */
   pluck?: string;
+  /** Whether the new document goes on as its only source. */
+  takesPlace?: boolean;
 }
 
 /** The values and files that a new document takes over from others. */
-export function mergeForms({
-  sources,
-  relation,
-  target,
-  pluck,
-}: MergeInput): Pick<FormContent, "data" | "files"> {
+export function mergeForms({ sources, origin, relation, target, pluck, takesPlace }: MergeInput): Values {
   const mapKey = keyMapper(relation, target, pluck);
   const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
@@ -70,10 +73,16 @@ export function mergeForms({
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   const rows = new RowCounts(partOf);
-  for (const { data, files } of sources) {
+  const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
+  for (const [index, source] of sources.entries()) {
+    if (!source) continue;
+    const { data, files } = source;
+    const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
     const targetOf = (key: string) => {
       const mapped = mapKey(key);
-      return mapped && rows.behind(mapped);
+      const wanted = mapped && rows.behind(mapped);
+      if (wanted) names.note(key, wanted);
+      return wanted;
     };
     const { notes, plain } = splitNotes(data, areNotes);
     const ownValues: FieldValue[] = [];
@@ -93,6 +102,7 @@ export function mergeForms({
     const ownMedia = joinMedia(ownFiles, ownNotes);
     for (const each of ownMedia) media.push(each);
     rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
+    for (const value of names.marks) values.push(value);
   }
   // A rule for an item's text is one for the item.
   const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
@@ -103,8 +113,13 @@ export function mergeForms({
   }));
   const joined = joinRows(values, media, rules, partOf);
   const pictures = withMedia(chosenMedia(joined.media, rules));
-  const combined = combine(withEachChoiceOnce(joined.values, endInTarget), rules);
-  return { data: [...withDetails(combined), ...pictures.notes], files: pictures.files };
+  const parts = groupBy(joined.values, isMark);
+  const combined = combine(withEachChoiceOnce(parts.get(false) ?? [], endInTarget), rules);
+  return {
+    data: [...withDetails(combined), ...pictures.notes],
+    files: pictures.files,
+    rowNames: namesIn(parts.get(true) ?? [], (part) => ownSchema.partOf(part)),
+  };
 }
 
 /**

@@ -15,12 +15,10 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
-import { rowsIn } from "./joinEdits.ts";
-import { type Basis, contentOf, type Edit, joinedWithOthers } from "./joinedWithOthers.ts";
+import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
-import { SentRows } from "./SentRows.ts";
 import { Succession } from "./Succession.ts";
-import { attachmentsWith, keysOfAdded, movedWithRows } from "./sentAttachments.ts";
+import { attachmentsWith, type Moves, movesOf } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 import { workOut } from "./workOut.ts";
@@ -45,7 +43,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
 
   const content = withPresentResults(access, checkedContent(access, sent), sent);
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
-  const beside = arrivingWith(access, sent, [], { isOrigin: true });
+  const beside = arrivingWith(access, sent, { isOrigin: true });
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tieToOrigins(access, created, sent.relationshipId);
@@ -92,11 +90,16 @@ function receiveEdit(
   if (basis.isOutdated && !known) throw new Refusal(409);
   const before = known ?? form.content;
   const own = withPresentResults(access, changedContent(access, form, sent, before), sent);
-  const { content, isOwn } = joined(access, form, sent, { own, before, basis });
-  const attached = movedWithRows(form, content, sent);
-  const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
+  const { content, replaced } = joinedWithOthers(access, form, { own, before, basis });
+  if (replaced.length)
+    notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
+  const keys = [...form.attachments, ...(sent.attachments ?? [])].flatMap((each) => each.keys ?? []);
+  const contents = { sent: own, stored: form.content, joined: content };
+  const moves = movesOf(keys, contents, access.store.templates.get(own.templateId));
+  const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
-    isOwn,
+    stored: form.attachments,
+    moves,
   });
   if (lastWrite && content !== own) lastWrite.brought = own;
   const tags = repeats?.tags ?? before.tags;
@@ -107,32 +110,9 @@ function receiveEdit(
   return isWhole ? latest : lackingOthers(latest, sent);
 }
 
-/** What the editor has made, with what others have, and which fields and rows are the editor's. */
-function joined(access: FormAccess, form: Form, sent: SentForm, edit: Omit<Edit, "attached">) {
-  const { store, caller } = access;
-  const { own, before, basis } = edit;
-  const attached = keysOfAdded(form, sent, before.lastChange, caller.userId);
-  const { content, ownPlaces, replaced } = joinedWithOthers(access, form, { ...edit, attached });
-  if (replaced.length) notify(store, caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
-  const template = store.templates.get(own.templateId);
-  const [places, placeOf] = [new Set(ownPlaces), rowsIn(template ?? {})];
-  return { content, isOwn: (key: string) => !basis.isOutdated || places.has(placeOf(key)) };
-}
-
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
 function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
   return { ...form, content: { ...form.content, lastChange } };
-}
-
-/**
- * A version that the caller may have got. Of those from before a partner got the document, which can be for the second
- * time, only what stays hidden there: any text can name a version.
- */
-function versionAt(access: FormAccess, form: Form, timestamp: string): FormContent | undefined {
-  const version = access.store.formVersions.last("form", form.formId, { upTo: timestamp });
-  if (version?.timestamp !== timestamp) return undefined;
-  const isReadable = timestamp >= (access.firstVersion(form) ?? "");
-  return isReadable ? version.content : access.restrictionOf(form).hiddenIn(version.content);
 }
 
 function isBefore(one: { lastChange?: string }, other: { lastChange: string }): boolean {
@@ -212,10 +192,9 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
-  const rows = new SentRows(sent.data ?? [], (timestamp) => versionAt(access, form, timestamp));
   const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
   const withheld = [...hidden, ...(form.withheld?.[userId] ?? [])];
-  const whole = access.restrictionOf(form).protect(content, form.content, rows, withheld);
+  const whole = access.restrictionOf(form).protect(content, before, withheld);
   tellOfClosed(access, form, content, whole);
   return whole;
 }
@@ -237,7 +216,9 @@ function checkedContent(
     known.has(formId) ? formId : successorOf(access.store, formId),
   );
   const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
-  return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
+  // Whoever sends no names has left the rows at their places.
+  const rowNames = { ...before?.rowNames, ...content.rowNames };
+  return { ...content, rowNames, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
 }
 
 /** Who has edited a document by an older template doesn't bring the results of its formulas back. */
@@ -260,12 +241,11 @@ function passedOn(writer: FormWriter, form: Form): Form {
 function arrivingWith(
   { store, caller: { userId } }: FormAccess,
   sent: SentForm,
-  attachments: Attachment[],
-  { isOrigin, isOwn }: Pick<LastWrite, "isOrigin"> & { isOwn?: (key: string) => boolean },
+  { isOrigin, stored = [], moves }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; moves?: Moves },
 ): Beside {
   const copy = copyFrom(sent);
   return {
-    attachments: attachmentsWith(store, attachments, sent, userId, isOwn),
+    attachments: attachmentsWith(store, stored, sent, userId, moves),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }

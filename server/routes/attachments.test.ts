@@ -102,7 +102,11 @@ test("an attachment stays in its row when a device that doesn't know it moves th
   const { formId } = (await admin.post("form/", { templateId, data: rowsOf("Hem", "Cuff") })).json;
   const taken = (await admin.get(`form/${formId}/?applyLock=true`)).json;
   await attach(admin, `form/${formId}/attach/?key=findings.1.photo`, ["cuff.svg"]);
-  await admin.put(`form/${formId}`, { ...taken, data: rowsOf("Zip", "Hem", "Cuff") });
+  await admin.put(`form/${formId}`, {
+    ...taken,
+    data: rowsOf("Zip", "Hem", "Cuff"),
+    rowNames: { findings: ["new", "#0", "#1"] },
+  });
   expect((await admin.get(`form/${formId}/attach/`)).json).toMatchObject([{ keys: ["findings.2.photo"] }]);
 });
 

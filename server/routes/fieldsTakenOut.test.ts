@@ -1,16 +1,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { DataIndex, type RowMove } from "../../src/base/entries/DataIndex.ts";
-import { rowUnder } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { type Copy as Content, EditedCopy } from "../testing/EditedCopy.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
-
-interface Content {
-  data: { k: string; v: unknown }[];
-  files: { key: string; fileId: string }[];
-}
 
 let examples: Examples;
 beforeAll(async () => {
@@ -165,7 +159,7 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
         keyRestrictions: ["secret", "photo", "parts.secret"].map((key) => ({ key: `rows.${key}`, type: 2 })),
       },
     );
-    const content: Content = { data: [], files: [] };
+    const content: Content = { data: [], files: [], rowNames: {} };
     for (const row of [0, 1, 2, 3]) {
       for (const path of [`rows.${row}.`, `rows.${row}.parts.0.`, `rows.${row}.parts.1.`]) {
         content.data.push({ k: `${path}name`, v: path }, { k: `${path}secret`, v: `${path}!` });
@@ -231,42 +225,28 @@ function misplaced({ data, files }: Content, log: string[]): void {
 }
 
 /** What a device does with rows. */
-function change(copy: Content, random: Random, name: string): string {
+function change(content: Content, random: Random, name: string): string {
+  const copy = new EditedCopy(content);
   const isInner = random(3) === 0;
-  const outer = new DataIndex(copy.data).countRows("rows.") ?? 0;
+  const outer = copy.countRows("rows.");
   const path = isInner && outer ? `rows.${random(outer)}.parts.` : "rows.";
-  const index = new DataIndex(copy.data);
-  const count = index.countRows(path) ?? 0;
+  const count = copy.countRows(path);
   const [from, to] = [random(count || 1), random(count || 1)];
-  const move = (next: RowMove) => {
-    index.moveRows(path, next);
-    copy.files = copy.files.flatMap((file) => {
-      const place = rowUnder(path, file.key);
-      const row = place ? (next(place.row) ?? place.row) : 0;
-      if (row === false) return [];
-      return { ...file, key: place ? `${path}${row}${place.rest}` : file.key };
-    });
-  };
   const kind = random(8);
   if (kind === 0 || !count) {
-    move((row) => (row >= from ? row + 1 : undefined));
-    index.add({ k: `${path}${from}.name`, v: name });
+    copy.insertRow(path, from);
+    copy.set(`${path}${from}.name`, name);
     return `adds ${path}${from}`;
   }
   if (kind === 1) {
-    move((row) => (row === from ? false : row > from ? row - 1 : undefined));
+    copy.removeRow(path, from);
     return `removes ${path}${from}`;
   }
   if (kind < 5) {
-    const step = from < to ? -1 : 1;
-    move((row) =>
-      row === from ? to : row >= Math.min(from, to) && row <= Math.max(from, to) ? row + step : undefined,
-    );
+    copy.moveRow(path, from, to);
     return `moves ${path}${from} to ${to}`;
   }
   if (isInner) return "";
-  const note = index.find(`rows.${from}.note`);
-  if (note) note.v = name;
-  else index.add({ k: `rows.${from}.note`, v: name });
+  copy.set(`rows.${from}.note`, name);
   return `notes ${path}${from}`;
 }

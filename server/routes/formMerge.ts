@@ -1,3 +1,4 @@
+import { namedPath, placedPath } from "../../src/base/entries/rowNames.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins } from "../forms/Descent.ts";
@@ -31,6 +32,8 @@ const mergeRequest = object(
     action: count,
     /** Path of the table row that the document is made from, such as "items.3.". */
     pluck: text,
+    /** The same with the row's name: others may have moved the row since. */
+    row: text,
     defaultDataSetName: text,
     /** Partners that get a document each. */
     syncTo: list(text, { maxItems: 200 }),
@@ -44,7 +47,7 @@ const wantedKeys = list(object({ templateId: text }, { values: list(anything) })
 export function formMergeRoutes(app: Api, { store }: Server): void {
   app.post("/form/merge", takes(mergeRequest, manyIds), async (request, reply) => {
     const { access, views, writer } = formServicesFor(store, request);
-    const { formIds, syncTo = [], ...options } = request.body;
+    const { formIds, syncTo = [], row: wantedRow, ...options } = request.body;
     const partnerIds = [...new Set(syncTo)];
     const creatorUUID = idForNew(request);
     const earlier = store.forms.by("creator", creatorUUID);
@@ -65,7 +68,11 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
         400,
         "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.",
       );
-    const order = { ...options, formIds: sourceIds, partnerIds };
+    const { rowNames = {} } = access.get(sourceIds[0]).content;
+    const row = wantedRow ?? (options.pluck && namedPath(rowNames, options.pluck));
+    const pluck = row && placedPath(rowNames, row);
+    if (row && !pluck) throw new Refusal(409, "Somebody has removed this row. Open the document again.");
+    const order = { ...options, pluck, formIds: sourceIds, partnerIds };
     const made =
       length > MOST_HERE ? askThread(access, "make", order, sourceIds) : makeFromOthers(access, order);
     const { createAsParent, isReplacing } = made;
@@ -74,7 +81,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       if (isReplacing) return undefined;
       const id = idForNew(request, index);
       const { targetId } = made;
-      noteOrigins(access, id, { formId, originIds: sourceIds, targetId, pluck: options.pluck });
+      noteOrigins(access, id, { formId, originIds: sourceIds, targetId, pluck: row });
       return id;
     };
     if (!made.createRemote) {

@@ -1,4 +1,4 @@
-import { isInRow } from "../../src/base/entries/dataKeys.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import type { Form } from "../forms/Form.ts";
@@ -138,17 +138,13 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const template = store.templates.get(form.content.templateId);
-    // Of what lies in rows, the device has marks.
-    const hidden = access
-      .restrictionOf(form)
-      .hiddenKeysOf(form.content)
-      .filter((key) => !isInRow(key));
+    const hidden = access.restrictionOf(form).hiddenKeysOf(form.content).map(removeKeyIndices);
     return store.forms.change(form, {
       lockedBy: userId,
       takenOn: [...others, device].slice(-MOST_DEVICES),
       takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
       lastWrite: undefined,
-      withheld: { ...form.withheld, [userId]: hidden },
+      withheld: { ...form.withheld, [userId]: [...new Set(hidden)] },
     });
   }
 

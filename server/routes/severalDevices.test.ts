@@ -103,11 +103,11 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
       }
       if (status === 409) {
         const isAgain = json.message?.startsWith("You have sent this copy before");
-        expect(isAgain || mayBeRefused(copy, present), told).toBe(true);
+        expect(isAgain || mustBeRefused(copy, present), told).toBe(true);
         device.copy = undefined;
         continue;
       }
-      expect(status, told).toBe(200);
+      expect([status, mustBeRefused(copy, present)], told).toEqual([200, false]);
       const expected = together(copy, present, told);
       const stored = (await admin.get(path)).json;
       const got = contentOf(stored);
@@ -182,23 +182,33 @@ function together({ before, now }: Copy, present: Content, told: string): Conten
           merge(old[key], own[key], other[key], `${name}.${key}`),
         ]),
       ) as Row;
-    return merge(old, own, other, name) ?? [];
+    // What one has changed stays when the other has removed it.
+    const [isChangedHere, isChangedThere] = [own, other].map(
+      (row) => row && JSON.stringify(row) !== JSON.stringify(old),
+    );
+    if (isChangedHere && !other) return own ?? [];
+    if (isChangedThere && !own) return other ?? [];
+    return [];
   });
   const kept = present.tags.filter((id) => now.tags.includes(id) || !before.tags.includes(id));
   const added = now.tags.filter((id) => !before.tags.includes(id));
   return { fields, rows, tags: [...new Set([...kept, ...added])].sort() };
 }
 
-/** Only where both have changed the same field, or rows of the same table. */
-function mayBeRefused({ before, now }: Copy, present: Content): boolean {
-  const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other);
-  const isContested = (read: (content: Content) => unknown) =>
-    differ(read(before), read(now)) &&
-    differ(read(before), read(present)) &&
-    differ(read(now), read(present));
+/** Only where both have changed the same field to something else. */
+function mustBeRefused({ before, now }: Copy, present: Content): boolean {
+  const isContested = (read: (content: Content) => string | undefined) => {
+    const [old, own, other] = [before, now, present].map(read);
+    return own !== old && other !== old && own !== other;
+  };
+  const isInAll = (name: string) =>
+    [before, now, present].every(({ rows }) => rows.some((row) => row.name === name));
+  const cells = before.rows
+    .filter(({ name }) => isInAll(name))
+    .flatMap(({ name }) => (["grade", "note"] as const).map((key) => ({ name, key })));
   return (
     ["size", "place", "remark"].some((key) => isContested(({ fields }) => fields[key])) ||
-    isContested(({ rows }) => rows)
+    cells.some(({ name, key }) => isContested(({ rows }) => rows.find((row) => row.name === name)?.[key]))
   );
 }
 
@@ -219,7 +229,7 @@ function bodyOf({ fields, rows, tags }: Content) {
   const data = [...Object.entries(fields), double, ...cells]
     .filter(([, v]) => v !== "")
     .map(([k, v]) => ({ k, v }));
-  return { data, tags };
+  return { data, tags, rowNames: { rows: rows.map(({ name }) => name) } };
 }
 
 function contentOf({ data, tags }: { data: { k: string; v: string }[]; tags: string[] }): Content {

@@ -1,44 +1,39 @@
 import type { DataEntry } from "./DataEntry";
+import { namedPath, nameOfPlace, type RowNames } from "./rowNames";
 
 /**
- * The server keeps values back that a device doesn't need and its user may not see. Where they lie in rows, each of these
- * has an entry under this name, which goes wherever the device moves the row: so the values find their rows again.
+ * Gives a row its name as a value of its own, which goes wherever the row goes. So names find their way while documents are put
+ * together. Devices may also have such entries from an earlier version, with the place where each row stood.
  */
-const MARK = "$row";
+export const MARK = "$row";
 
-/** Stands for the document, and says what the marks are for. */
-const WITHHELD = "$rows";
+/** Said in that version which document the entries belonged to. */
+const MARKED = "$rows";
 
-/** What a device didn't get of a document's rows. */
-export interface Withheld {
-  /** The document's version. */
-  version: string;
-  /** The repeated parts whose rows have marks, and the keys that were kept back: both without row indices. */
-  parts: readonly string[];
-  keys: readonly string[];
-}
-
-/** Whether an entry is a mark: it is no value of the document. */
+/** Whether an entry is no value of the document. */
 export function isMark({ k }: DataEntry): boolean {
-  return k === WITHHELD || k.endsWith(`.${MARK}`);
+  return k === MARKED || k.endsWith(`.${MARK}`);
 }
 
-/** @param rows their paths, such as "items.3." */
-export function marksFor(withheld: Withheld, rows: Iterable<string>): DataEntry[] {
-  return [{ k: WITHHELD, v: withheld }, ...Array.from(rows, (row) => ({ k: row + MARK, v: row }))];
+/** The names that marks give to rows. Parts that show the rows of others have the names of these. */
+export function namesIn(marks: readonly DataEntry[], partOf = (part: string) => part): RowNames {
+  const names: RowNames = {};
+  // A row's path begins with those of the rows around it.
+  for (const { k, v } of marks.toSorted((one, other) => one.k.length - other.k.length)) {
+    const path = k.slice(0, -MARK.length);
+    const end = path.lastIndexOf(".", path.length - 2);
+    const part = partOf(namedPath(names, path.slice(0, end + 1)).slice(0, -1));
+    names[part] ??= [];
+    names[part][Number(path.slice(end + 1, -1))] ??= String(v);
+  }
+  for (const [part, list] of Object.entries(names))
+    names[part] = Array.from(list, (name, place) => name ?? nameOfPlace(place));
+  return names;
 }
 
-/** What the marks in a document say, and where each row was and is; nothing when it has none. */
-export function readMarks(data: readonly DataEntry[]) {
-  const { v } = data.find(({ k }) => k === WITHHELD) ?? {};
-  if (!isWithheld(v)) return undefined;
-  const rows = data.flatMap(({ k, v }): [from: string, to: string][] =>
-    k.endsWith(`.${MARK}`) && typeof v === "string" ? [[v, k.slice(0, -MARK.length)]] : [],
-  );
-  return { ...v, rows };
-}
-
-function isWithheld(value: unknown): value is Withheld {
-  const { version, parts, keys } = Object(value) as Partial<Record<keyof Withheld, unknown>>;
-  return typeof version === "string" && Array.isArray(parts) && Array.isArray(keys);
+/** The names of rows that were marked with their former places: "items.3.". */
+export function namesOfMarked(data: readonly DataEntry[]): RowNames | undefined {
+  const marks = data.filter(({ k, v }) => k.endsWith(`.${MARK}`) && typeof v === "string");
+  if (!marks.length) return undefined;
+  return namesIn(marks.map(({ k, v }) => ({ k, v: `#${String(v).split(".").at(-2)}` })));
 }

@@ -21,6 +21,11 @@ export function simpleId(): string {
   return (minutes.toString(36) + randomGroup()).toUpperCase();
 }
 
+/** Seven random characters, of which the first is a letter: enough for the parts of one thing. */
+export function shortId(): string {
+  return (10 + randomBelow(26)).toString(36) + randomGroup() + randomGroup();
+}
+
 /** Twelve random characters that can't be misread. */
 export function nanoId(): string {
   const characters = Array.from(

@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
+import type { RowNames } from "../../base/entries/rowNames";
 import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -64,6 +65,7 @@ export class AbstractForm extends record(
     accessRestriction: value<AccessRestriction>(),
     files: list<FileRef>(),
     data: list<DataEntry>(),
+    rowNames: value<RowNames>(() => ({})),
     hasTaskEvents: flag(),
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),

@@ -3,6 +3,7 @@ import type { DataEntry } from "../../base/entries/DataEntry";
 import type { DataIndex, RowMove } from "../../base/entries/DataIndex";
 import { DocumentData } from "../../base/entries/DocumentData";
 import { compareDataKeys, rowUnder } from "../../base/entries/dataKeys";
+import type { RowNames } from "../../base/entries/rowNames";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
@@ -166,6 +167,11 @@ export class Form extends record(
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
     this.#noteEdit();
+  }
+
+  changeRowNames(change: (names: RowNames) => void): void {
+    change(this.rowNames);
+    this.touch("rowNames");
   }
 
   countData(key: string): number {

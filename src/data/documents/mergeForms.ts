@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { namedPath, type RowNames } from "../../base/entries/rowNames";
 import { reportFailure } from "../../base/events/reportFailure";
 import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -30,6 +31,8 @@ export interface MergeRequest {
   mergeOptions: MergeOptions;
   /** The key paths of table rows, when documents are made of these. */
   plucks?: readonly string[] | null;
+  /** What the rows are called: others may have moved them since. */
+  rowNames?: RowNames;
   /** Each source or row gives a document of its own; otherwise all together give one. */
   isBatchCreate?: boolean;
   /** Values that the new documents of a batch start with. */
@@ -45,6 +48,7 @@ export interface MergeRequest {
 export interface MergeOrigin {
   formIds: readonly (string | undefined)[];
   pluck?: string;
+  row?: string;
 }
 
 export interface MergeResult {
@@ -89,15 +93,19 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   }
 }
 
-function wholeRequest({ forms, mergeOptions, plucks }: MergeRequest): MergeOrigin {
-  const pluck = plucks ? { pluck: plucks[0] } : {};
-  return { formIds: forms.map(({ formId }) => formId), ...pluck, ...mergeOptions };
+function wholeRequest({ forms, mergeOptions, plucks, rowNames }: MergeRequest): MergeOrigin {
+  const row = plucks ? rowOf(plucks[0], rowNames) : {};
+  return { formIds: forms.map(({ formId }) => formId), ...row, ...mergeOptions };
+}
+
+function rowOf(pluck: string, rowNames?: RowNames): Pick<MergeOrigin, "pluck" | "row"> {
+  return rowNames ? { pluck, row: namedPath(rowNames, pluck) } : { pluck };
 }
 
 /** One document can give one for each of its rows. Several give one each, all from the same row. */
-function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeRequest): MergeOrigin[] {
+function batchRequests({ forms, mergeOptions, plucks, rowNames, prefillData }: MergeRequest): MergeOrigin[] {
   const prefill = prefillData?.length ? { prefillData } : {};
-  const rows = plucks?.length ? plucks.map((pluck) => ({ pluck })) : [{}];
+  const rows = plucks?.length ? plucks.map((pluck) => rowOf(pluck, rowNames)) : [{}];
   return forms.flatMap(({ formId }) =>
     (forms.length === 1 ? rows : rows.slice(0, 1)).map((row) => ({
       formIds: [formId],

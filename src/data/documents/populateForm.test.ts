@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { marksFor } from "../../base/entries/rowMarks";
 import { loaded } from "../../base/records/records";
 import { Const } from "../../base/reference/Const";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
@@ -68,7 +67,7 @@ test("values go where the relation sends them, in their rows, and count as edite
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
         { k: "t.0.b", v: "not copied" },
-        ...marksFor({ version: "", parts: ["t"], keys: [] }, ["t.0."]),
+        { k: "t.0.$row", v: "t.0." },
         ...derived.map((k) => ({ k, v: 1 })),
       ],
     },

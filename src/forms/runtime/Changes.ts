@@ -9,6 +9,8 @@ import type { OpenForm } from "./OpenForm";
 export class Changes {
   /** How many changes of data there have been. */
   count = 0;
+  /** Whether formulas and rules are at work: what they do isn't what the user has done. */
+  areFollowed = false;
   #isRunning = false;
   #isHeld = false;
   #keys: string[] = [];
@@ -24,7 +26,7 @@ export class Changes {
     if (this.#isRunning) return work();
     const workAndSettle = () => {
       const answer = work();
-      if (!this.#isHeld) this.#settle();
+      if (!this.#isHeld) this.follow(() => this.#settle());
       return answer;
     };
     this.#isRunning = true;
@@ -33,6 +35,17 @@ export class Changes {
     } finally {
       this.#isRunning = false;
       if (!this.#isHeld) this.#keys = [];
+    }
+  }
+
+  /** Lets formulas and rules do their work. */
+  follow(work: () => void): void {
+    const wereFollowed = this.areFollowed;
+    this.areFollowed = true;
+    try {
+      work();
+    } finally {
+      this.areFollowed = wereFollowed;
     }
   }
 

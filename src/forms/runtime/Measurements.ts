@@ -1,5 +1,7 @@
+import { moveRowNames } from "../../base/entries/rowNames";
 import { raise } from "../../base/events/raise";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
+import type { BlockRow } from "../controls/measurements/BlockRow";
 import type { BlockTable } from "../controls/measurements/BlockTable";
 import type { OpenForm } from "./OpenForm";
 
@@ -31,16 +33,26 @@ export class Measurements {
   }
 
   /** Everything in the table may have changed. Only what differs is written. */
-  onUpdate(table: BlockTable): void {
+  onUpdate(table: BlockTable, before: readonly BlockRow[]): void {
     const { dataKey } = table;
     if (!dataKey || this.form.isReadOnly) return;
     this.form.changes.during(() => {
+      this.#followRows(`${dataKey}.`, table, before);
       const values = new Map<string, unknown>();
       collectValues(dataKey, table.getValue(), values);
       this.#replaceRows(`${dataKey}.`, values);
       table.saveMetaData?.();
       this.form.repeaters.show(dataKey, table);
     });
+  }
+
+  #followRows(path: string, table: BlockTable, before: readonly BlockRow[]): void {
+    const { records } = table.source;
+    if (before.length === records.length && before.every((row, place) => row === records[place])) return;
+    const places = new Map(records.map((row, place) => [row, place]));
+    const move = (place: number) => places.get(before[place]) ?? false;
+    const counts = [before.length, records.length] as const;
+    this.form.document.changeRowNames((names) => moveRowNames(names, path, move, counts));
   }
 
   #replaceRows(path: string, values: Map<string, unknown>): void {

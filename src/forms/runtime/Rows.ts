@@ -1,3 +1,6 @@
+import type { RowMove } from "../../base/entries/DataIndex";
+import { addRowName, moveRowNames, type RowNames } from "../../base/entries/rowNames";
+import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { Repeatable } from "../controls/rows/Repeatable";
 import { Table } from "../controls/tables/Table";
@@ -12,9 +15,9 @@ export class Rows {
 
   /** A row has come in at the index. */
   onInsert(container: Component, index: number): void {
-    const isLast =
-      index === (container instanceof Table ? container.rowCount : container.children.length) - 1;
+    const isLast = index === countRows(container) - 1;
     this.#change(container, index, (path, rowPath) => {
+      this.#changeNames(container, (names) => addRowName(names, path, index));
       // What a new last row has reported of itself already stands at its place.
       if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
@@ -26,7 +29,7 @@ export class Rows {
   /** Rows have gone, from the index on. */
   onDelete(container: Component, index: number, count = 1): void {
     this.#change(container, index, (path, rowPath) => {
-      this.form.document.keyOperation(path, (row) => {
+      this.#move(container, path, count, (row) => {
         if (row < index) return;
         return row < index + count ? false : row - count;
       });
@@ -39,12 +42,30 @@ export class Rows {
     const step = from < to ? -1 : 1;
     const [first, last] = from < to ? [from, to] : [to, from];
     this.#change(container, first, (path) => {
-      this.form.document.keyOperation(path, (row) => {
+      this.#move(container, path, 0, (row) => {
         if (row < first || row > last) return;
         return row === from ? to : row + step;
       });
       this.form.repeaters.moveRow(`${path}${from}.`, to - from);
     });
+  }
+
+  /** @param gone how many rows there are less than before */
+  #move(container: Component, path: string, gone: number, move: RowMove): void {
+    const count = countRows(container);
+    this.form.document.keyOperation(path, move);
+    this.#changeNames(container, (names) => moveRowNames(names, path, move, [count + gone, count]));
+  }
+
+  /**
+   * Choices of a field have no names, and a table that shows the rows of another part has theirs. Rows that a rule or formula
+   * adds are the same for everybody: they go by their places.
+   */
+  #changeNames(container: Component, change: (names: RowNames) => void): void {
+    const { document, repeaters, changes } = this.form;
+    const hasRows = container instanceof Repeatable || container instanceof Table;
+    if (hasRows && !changes.areFollowed && !repeaters.sourceOf(removeKeyIndices(container.dataKey ?? "")))
+      document.changeRowNames(change);
   }
 
   /** What is typed and not written yet belongs to the old rows and goes first. */
@@ -60,4 +81,8 @@ export class Rows {
       this.form.changes.note(changed);
     });
   }
+}
+
+function countRows(container: Component): number {
+  return container instanceof Table ? container.rowCount : container.children.length;
 }

@@ -35,7 +35,7 @@ const movableRows: Handlers<Repeatable> = {
 const measurements: Handlers<BlockTable> = {
   change: (form, table, row, fields) => form.measurements.onChange(table, row, fields),
   settingchange: (form, table, suffix, value) => form.measurements.onSettingChange(table, suffix, value),
-  update: (form, table) => form.measurements.onUpdate(table),
+  update: (form, table, before) => form.measurements.onUpdate(table, before),
   // What is pasted into many cells is calculated once.
   beforeputcelldata: (form) => form.changes.hold(),
   afterputcelldata: (form) => form.changes.release(),

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { marksFor } from "../../base/entries/rowMarks";
 import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -89,7 +88,7 @@ test("default data are a copy of what was entered, without what is calculated", 
       { k: "a", v: 1 },
       { k: "sum", v: 2 },
       { k: "sum-display", v: "Two" },
-      ...marksFor({ version: "", parts: ["t"], keys: [] }, ["t.0."]),
+      { k: "t.0.$row", v: "t.0." },
     ],
   });
   new LocalFormsController(undefined).copyToDefaultData(form);

@@ -38,8 +38,8 @@ interface BlockEvents extends ComponentEvents, PassedOn {
   change: [row: BlockRow, fields: readonly string[]];
   /** What is stored beside the rows, under a key of its own such as "-format". */
   settingchange: [suffix: string, value: unknown];
-  /** Everything in the table may have changed. */
-  update: [];
+  /** Everything in the table may have changed. These were its rows when the form was told last. */
+  update: [before: readonly BlockRow[]];
 }
 
 /**
@@ -63,6 +63,8 @@ export class BlockTable extends settings(blockSettings, Component) {
   readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
   #tools: BlockTools | undefined;
   #isQuiet = false;
+  /** The rows that the form knows. */
+  #told: readonly BlockRow[] = [];
   /** What will be reported to the form in a moment: everything, or only what is stored beside the rows. */
   #later: { timer: Timer; what: "all" | "metaData" } | undefined;
 
@@ -108,6 +110,7 @@ export class BlockTable extends settings(blockSettings, Component) {
     const { value } = this;
     if (!Array.isArray(value) || value.length === 0) {
       this.quietly(() => this.source.add(new BlockRow()));
+      this.#told = [...this.source.records];
       return;
     }
     this.setValue(value);
@@ -167,6 +170,7 @@ export class BlockTable extends settings(blockSettings, Component) {
         named.rows.map((row) => new BlockRow(this.#fieldsOf(row))),
       );
     });
+    this.#told = [...this.source.records];
     if (named.names.length > 0) this.blocks = named.names;
   }
 
@@ -292,7 +296,10 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** Everything in the table may have changed. */
   protected tellUpdate(): void {
-    if (!this.isReadOnly) this.fire("update");
+    if (this.isReadOnly) return;
+    const before = this.#told;
+    this.#told = [...this.source.records];
+    this.fire("update", before);
   }
 
   /** Reports to the form once whoever changes the table is done with it. A part never takes the place of everything. */

@@ -114,13 +114,17 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
     return;
   }
 
-  const { formId, templateId } = document;
+  const { formId, templateId, rowNames } = document;
   const pluckKey = tableKey || button.keyPath || undefined;
   const forms = [{ formId, templateId }];
   const options = await getNewFormOptions(panel, { forms, pluckKey, animateTarget: button.element });
   if (!options) return;
   if (!tableKey) {
-    const result = await createFromOptions({ ...options, plucks: button.keyPath ? [button.keyPath] : null });
+    const result = await createFromOptions({
+      ...options,
+      rowNames,
+      plucks: button.keyPath ? [button.keyPath] : null,
+    });
     if (result) panel.openMerged(result);
     return;
   }
@@ -133,7 +137,7 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
     records: rows,
     template,
   });
-  const mergeResult = plucks?.length ? await createFromOptions({ ...options, plucks }) : undefined;
+  const mergeResult = plucks?.length ? await createFromOptions({ ...options, rowNames, plucks }) : undefined;
   if (mergeResult) await panel.exit([{ type: "newForm", mergeResult }]);
 }
 

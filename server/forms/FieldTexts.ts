@@ -1,0 +1,69 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import type { FileRef, FormContent } from "./Form.ts";
+
+/** Begins what stands for several values, or for files. No single value is the same. */
+const SEVERAL = "\0";
+/** Where one of several choices stands: "colours.0._" */
+const CHOICE = /\.\d+\._$/;
+
+/** What each field of a document holds, as texts to compare. A number equals its text, and nothing the empty text. */
+export class FieldTexts {
+  readonly #entries: ReadonlyMap<string, DataEntry[]>;
+  readonly #files: ReadonlyMap<string, FileRef[]>;
+
+  constructor(
+    { data, files }: Pick<FormContent, "data" | "files">,
+    readonly endOf: DetailEnds,
+  ) {
+    const fieldFor = fieldsIn(endOf);
+    this.#entries = groupBy(data, ({ k }) => fieldFor(k));
+    this.#files = groupBy(files, ({ key }) => fieldFor(key));
+  }
+
+  get fields(): Iterable<string> {
+    return new Set([...this.#entries.keys(), ...this.#files.keys()]);
+  }
+
+  /** Whether somebody has still to choose between several values. */
+  isOpen(field: string): boolean {
+    const keys = this.#entries.get(field)?.map(({ k }) => k) ?? [];
+    return new Set(keys).size < keys.length || (this.#files.get(field) ?? []).some(({ option }) => option);
+  }
+
+  /** Without what follows from the value, such as the name of a chosen item. */
+  textOf(field: string): string {
+    const entries = this.#entries.get(field) ?? [];
+    const files = this.#files.get(field) ?? [];
+    if (entries.length === 1 && !files.length) return textOfValue(entries[0].v);
+    // A drawing has no value of its own: its notes count.
+    const own = entries.filter(({ k }) => !this.endOf(k));
+    const texts = (own.length ? own : entries).map(({ v }) => textOfValue(v)).filter(Boolean);
+    if (texts.length < 2 && !files.length) return texts[0] ?? "";
+    const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
+    return `${SEVERAL}${JSON.stringify([texts, fileIds.sort()])}`;
+  }
+
+  /** With all that is stored beside the value. */
+  wholeOf(field: string): string {
+    const entries = this.#entries.get(field) ?? [];
+    if (entries.length < 2) return this.textOf(field);
+    const texts = entries.flatMap(({ k, v }) => (isEmpty(v) ? [] : `${k}:${textOfValue(v)}`));
+    return this.textOf(field) + JSON.stringify(texts.sort());
+  }
+}
+
+/** Tells the field that a data key belongs to: the details of a value are the value's, and several choices are one field's. */
+export function fieldsIn(endOf: DetailEnds): (key: string) => string {
+  return (key) => {
+    const owner = ownerOf(key, endOf);
+    return owner.endsWith("._") && endOf(`${owner}-display`) ? owner.replace(CHOICE, "") : owner;
+  };
+}
+
+function textOfValue(value: unknown): string {
+  if (isEmpty(value)) return "";
+  return typeof value === "object" ? JSON.stringify(value) : String(value);
+}

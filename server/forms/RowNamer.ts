@@ -1,0 +1,41 @@
+import { MARK } from "../../src/base/entries/rowMarks.ts";
+import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
+import type { DocumentRows, Row, RowSchema } from "./DocumentRows.ts";
+
+/** Names the rows of a new document after those of one of its origins. */
+export class RowNamer {
+  readonly #names = new Map<string, string>();
+
+  /** @param index which of the origins it is; nothing when the new document takes the place of it alone */
+  constructor(
+    readonly rows: DocumentRows,
+    readonly target: RowSchema,
+    readonly index?: number,
+  ) {}
+
+  get marks(): FieldValue[] {
+    return Array.from(this.#names, ([path, v]) => ({ k: path + MARK, v, details: new Map() }));
+  }
+
+  /** Notes where a value goes to. */
+  note(sourceKey: string, key: string): void {
+    let row = this.rows.rowAround(sourceKey)?.row;
+    for (const path of this.target.pathsAround(key).reverse()) {
+      if (!row) return;
+      if (!this.#names.has(path)) this.#names.set(path, inheritedName(row, this.index));
+      row = row.around;
+    }
+  }
+}
+
+/** A row of an origin as a document knows it that was made from it. */
+export function inheritedRow(row: Row, index?: number): Row {
+  const around = row.around && inheritedRow(row.around, index);
+  const part = around ? `${around.part}.${around.name}.${row.table}` : row.part;
+  return { ...row, part, around, name: inheritedName(row, index) };
+}
+
+/** The same name can stand in several origins, and in the new document's own rows. */
+function inheritedName({ name }: Row, index?: number): string {
+  return index === undefined ? name : `${index}:${name}`;
+}

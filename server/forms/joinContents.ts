@@ -1,0 +1,116 @@
+import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Template } from "../templates/Template.ts";
+import { DocumentRows, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
+import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
+import type { FormContent } from "./Form.ts";
+import { commonOrder, removedRows, withLeftRows } from "./joinRows.ts";
+import { mix } from "./mix.ts";
+import { chartSettings, derivedKeys } from "./refreshDerived.ts";
+
+export interface States {
+  /** What somebody has made of `before`. */
+  own: FormContent;
+  before: Values;
+  /** What has become of it meanwhile. */
+  present: Values & Pick<FormContent, "locationMarkers">;
+}
+
+interface Rules {
+  /** Whether a row comes back that was removed in `own`, but has changed meanwhile. */
+  bringsBack: boolean;
+  /** What only others can have changed. */
+  isForeign?(key: string): boolean;
+}
+
+export interface JoinedStates {
+  /** Results and totals are still to follow. */
+  content: FormContent;
+  /** The fields that come from `present`. */
+  taken: string[];
+  /** The fields that both have changed to something else, under the keys that they have in `own`. Its values stand. */
+  contested: string[];
+}
+
+/**
+ * Puts together what two have made of one document. First, each row gets one place in all three states, by its name. Then
+ * each field is looked at by itself: what only one side has changed is taken.
+ */
+export function joinContents(
+  { own, before, present }: States,
+  template: Template,
+  { bringsBack, isForeign = () => false }: Rules,
+): JoinedStates {
+  const schema = new RowSchema(template);
+  const endOf = detailEnds(template.keyMap);
+  const fieldFor = fieldsIn(endOf);
+  const states = [own, before, present].map((values) => new DocumentRows(values, schema));
+  const order = commonOrder(states);
+  const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
+  const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
+  const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
+
+  const removed = removedRows(states, order);
+  const removedAround = (field: string) => {
+    if (!removed.size) return undefined;
+    return removed.get(schema.pathsAround(field).find((path) => removed.has(path)) ?? "");
+  };
+  for (const field of fields) {
+    const row = removedAround(field);
+    const other = row?.isOwn ? others : ours;
+    if (row && other.textOf(field) !== former.textOf(field)) row.stays ||= bringsBack || !row.isOwn;
+  }
+
+  const isDerived = derivedIn(template);
+  const isTaken = new Set<string>();
+  const contested = new Set<string>();
+  for (const field of fields) {
+    const row = removedAround(field);
+    const [text, formerText, otherText] = [ours, former, others].map((each) => each.textOf(field));
+    const isChanged = text !== formerText && !isForeign(field);
+    if (row) {
+      if (row.isOwn === row.stays) isTaken.add(field);
+    } else if (otherText === formerText) {
+      // Whoever chooses an item anew gets its present name.
+      const isRenamed = others.wholeOf(field) !== former.wholeOf(field);
+      if (isRenamed && ours.wholeOf(field) === former.wholeOf(field)) isTaken.add(field);
+    } else if (!isChanged) {
+      // What is settled doesn't become a choice again.
+      if (ours.isOpen(field) || !others.isOpen(field)) isTaken.add(field);
+    } else if (text !== otherText && !isDerived(field)) contested.add(field);
+  }
+
+  const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
+  return {
+    content: withLeftRows(mixed, states, order, removed),
+    taken: [...isTaken].filter((field) => !isDerived(field)),
+    contested: contested.size ? keysOf(contested, states, order, fieldFor) : [],
+  };
+}
+
+/** Results and totals follow from other values. What users set for a size chart as a whole lies beside its rows, too. */
+function derivedIn(template: Template): (key: string) => boolean {
+  const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
+  return (key) => {
+    const plainKey = removeKeyIndices(key);
+    return follows(plainKey) && !isSetting(plainKey);
+  };
+}
+
+/** What the fields of the common order are called in the first state that has them. */
+function keysOf(
+  fields: ReadonlySet<string>,
+  states: readonly DocumentRows[],
+  order: RowOrder,
+  fieldFor: (key: string) => string,
+): string[] {
+  const found = new Map<string, string>();
+  for (const rows of states) {
+    const { data, files } = rows.values;
+    for (const key of [...data.map(({ k }) => k), ...files.map((file) => file.key)]) {
+      const field = fieldFor(rows.keyIn(order, key) ?? "");
+      if (fields.has(field) && !found.has(field)) found.set(field, fieldFor(key));
+    }
+  }
+  return [...found.values()];
+}

@@ -1,0 +1,80 @@
+import { shortId } from "../values/ids";
+import type { RowMove } from "./DataIndex";
+
+/**
+ * What the rows of a document are called. Their keys say where they stand, which changes; their names stay, also in other
+ * versions of the document and in those that are made from it.
+ *
+ * Names are listed in the order of the rows, by the path of their part: "items", or "rooms.k3f9a2x.walls" for the walls of
+ * one room. Rows that aren't listed are called after their places: nobody has rearranged them.
+ */
+export type RowNames = Record<string, string[]>;
+
+const PLACE = /^\d+$/;
+
+/** What a row is called that isn't listed. */
+export function nameOfPlace(place: number): string {
+  return `#${place}`;
+}
+
+/** The path of a row, such as "rooms.3.walls.0.", with names in the place of numbers. Names that it has already stay. */
+export function namedPath(names: RowNames, path: string): string {
+  let named = "";
+  let part = "";
+  for (const step of path.split(".").slice(0, -1)) {
+    const row = PLACE.test(step) && part ? (names[part]?.[Number(step)] ?? nameOfPlace(Number(step))) : step;
+    part = part ? `${part}.${row}` : row;
+    named += `${row}.`;
+  }
+  return named;
+}
+
+/** Where a row with such a path stands now: "rooms.2.walls.0." Nothing when it is gone. */
+export function placedPath(names: RowNames, path: string): string | undefined {
+  let part = "";
+  let placed = "";
+  let isRow = false;
+  for (const step of path.split(".").slice(0, -1)) {
+    const place = names[part] ? names[part].indexOf(step) : Number(/^#(\d+)$/.exec(step)?.[1] ?? -1);
+    isRow = place >= 0;
+    placed += `${isRow ? place : step}.`;
+    part = part ? `${part}.${step}` : step;
+  }
+  return isRow ? placed : undefined;
+}
+
+/**
+ * Lets the names of a part's rows follow the rows. Those that none comes to are new.
+ * @param path that of the part: "rooms.3.walls."
+ * @param counts how many rows it had before, and how many it has now
+ */
+export function moveRowNames(
+  names: RowNames,
+  path: string,
+  move: RowMove,
+  [before, now]: readonly [before: number, now: number],
+): void {
+  const part = namedPath(names, path).slice(0, -1);
+  const rows: string[] = [];
+  const known = names[part] ?? [];
+  for (let place = 0; place < Math.max(before, known.length); place += 1) {
+    const name = known[place] ?? nameOfPlace(place);
+    const next = move(place) ?? place;
+    if (next === false) forgetWithin(names, `${part}.${name}.`);
+    else rows[next] = name;
+  }
+  names[part] = Array.from({ length: Math.max(now, rows.length) }, (_, place) => rows[place] ?? shortId());
+}
+
+/** Names a row that has come in behind all others. */
+export function addRowName(names: RowNames, path: string, place: number): void {
+  const part = namedPath(names, path).slice(0, -1);
+  names[part] ??= [];
+  const rows = names[part];
+  while (rows.length < place) rows.push(nameOfPlace(rows.length));
+  rows.splice(place, 0, shortId());
+}
+
+function forgetWithin(names: RowNames, row: string): void {
+  for (const part of Object.keys(names)) if (part.startsWith(row)) delete names[part];
+}
