@@ -172,6 +172,16 @@ export class DocumentRows extends RowOrder {
     };
   }
 
+  /** Adds the names of blocks that aren't in the lists yet. */
+  addBlocksTo(lists: Map<string, NameList>): void {
+    for (const [part, { names, isGiven }] of this.lists) {
+      if (!isGiven) continue;
+      const list = lists.get(part) ?? new NameList([], true);
+      for (const name of names) list.including(name);
+      lists.set(part, list);
+    }
+  }
+
   /** The blocks of a measurement table are the same in all its rows, as columns are. */
   #readBlocks(): void {
     const blocks = this.values.data.flatMap(({ k, v }) => {

@@ -30,9 +30,8 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
-import { DocumentRows, RowSchema, type Values } from "./DocumentRows.ts";
+import { DocumentRows, type NameList, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import type { FileRef, FormContent } from "./Form.ts";
-import { blockPlacer } from "./placeBlocks.ts";
 import { RowNamer } from "./RowNamer.ts";
 
 type PartOf = (key: string) => string | undefined;
@@ -69,7 +68,8 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
   const endOf = endsInSource(mapKey, endInTarget);
   const noteKeys = drawingNotes(target.keyMap);
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
-  const withPlaces = blockPlacer(target);
+  /** The samples, sizes or items of all documents: the third of one can be the first of another. */
+  const blocks = new Map<string, NameList>();
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   const rows = new RowCounts(partOf);
@@ -90,7 +90,10 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
       const key = targetOf(k);
       if (key) ownValues.push({ k: key, v, details });
     }
-    for (const value of withPlaces(ownValues)) values.push(value);
+    const placed = new DocumentRows({ data: ownValues, files: [] }, ownSchema);
+    placed.addBlocksTo(blocks);
+    const order = new RowOrder(blocks);
+    for (const value of ownValues) values.push({ ...value, k: placed.keyIn(order, value.k) ?? value.k });
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
       return key ? { ...file, key } : [];

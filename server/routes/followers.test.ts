@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
 
@@ -137,6 +138,18 @@ test("a document that is finished on a device arrives with what has changed mean
   const copy = (await examples.admin.post("form/", form)).json;
   await edit(origin, { lot: 4 });
   expect(await valuesOf(copy.formId)).toEqual({ lot: 1, price: 1 });
+});
+
+test("a document that was made of two follows the one that is left; what was settled in it is no choice again", async () => {
+  await relate({ rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT, operationKey: "note" }] });
+  const [one, other] = [await create({ lot: 1, note: "a" }), await create({ lot: 1, note: "a" })];
+  const merge = { formIds: [one, other], targetId: "1" };
+  const [{ formId }] = (await examples.admin.post("form/merge/", merge)).json.forms;
+  await edit(other, { note: "b" });
+  expect(await valuesOf(formId)).toEqual({ lot: 1, note: "a" });
+  await examples.admin.delete(`form/${one}`);
+  await edit(other, { lot: 5, price: 7 });
+  expect(await valuesOf(formId)).toEqual({ lot: 5, note: "a", price: 7 });
 });
 
 test("a document at a partner, or locked by a tag, follows when it is free again", async () => {

@@ -21,7 +21,16 @@ beforeAll(async () => {
   const items = keyMap.map(({ key, type }) => {
     return { xtype: type === "file" ? "photofield" : "textfield", key: key.slice("rows.".length) };
   });
-  const pages = [{ xtype: "page", items: [{ xtype: "dynamicpanel", key: "rows", items }] }];
+  keyMap.push({ key: "lot", type: "string" });
+  const pages = [
+    {
+      xtype: "page",
+      items: [
+        { xtype: "textfield", key: "lot" },
+        { xtype: "dynamicpanel", key: "rows", items },
+      ],
+    },
+  ];
   const add = async (name: string) =>
     (await admin.post("template/", { name, pages, keyMap, published: true })).json.templateId;
   orderId = await add("Order");
@@ -68,6 +77,40 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
     }
   },
 );
+
+test("a document is made from the row that the user has seen, and follows it wherever it goes", async () => {
+  const { admin } = examples;
+  const targetId = "2";
+  await admin.put(`template/${orderId}/merge/templates/2`, {
+    ...relation,
+    ...{ targetId, pluckKey: "rows", createRemote: true, mapAllKeys: false },
+    map: [{ sourceKey: "rows.qty", targetKey: "lot", update: true }],
+  });
+  const names = ["Coat", "Hat", "Scarf"];
+  const data = names.map((v, row) => ({ k: `rows.${row}.qty`, v }));
+  const { formId } = (await admin.post("form/", { templateId: orderId, data })).json;
+  const edit = async (change: (copy: EditedCopy<Copy>) => void) => {
+    const { json } = await admin.get(`form/${formId}?applyLock=true`);
+    change(new EditedCopy<Copy>(json));
+    expect((await admin.put(`form/${formId}`, json)).status).toBe(200);
+  };
+  const make = (row: string) =>
+    admin.post("form/merge/", { formIds: [formId], targetId, pluck: "rows.1.", row });
+
+  await edit((copy) => copy.removeRow("rows.", 0));
+  const { forms } = (await make("rows.#1.")).json;
+  const lot = async () => (await admin.get(`form/${forms[0].formId}`)).json.data;
+  expect(await lot()).toEqual([{ k: "lot", v: "Hat" }]);
+  await edit((copy) => {
+    copy.moveRow("rows.", 0, 1);
+    copy.set("rows.1.qty", "Cap");
+  });
+  expect(await lot()).toEqual([{ k: "lot", v: "Cap" }]);
+  expect(await make("rows.#0.")).toMatchObject({
+    status: 409,
+    json: { message: expect.stringContaining("removed") },
+  });
+});
 
 /** What a user does between taking a document and sending it. Each value says which row it was entered for. */
 async function edit(path: string, random: Random, { unique, isOrder }: { unique: string; isOrder: boolean }) {
