@@ -1,12 +1,7 @@
-import { compareStructural, computed } from "mobx";
+import { computed } from "mobx";
 import { memberKey, type Profile } from "./records/directory";
 import type { StoredTask } from "./records/Task";
-import {
-  selectAssignedTasks,
-  selectCurrentUser,
-  selectProfiles,
-  selectProfilesByMemberKey,
-} from "./store/selectors";
+import { selectCurrentUser, selectProfiles, selectProfilesByMemberKey } from "./store/selectors";
 import { store } from "./store/store";
 import { translate } from "./translations/useTranslate";
 
@@ -19,24 +14,13 @@ const own = computed(() => {
   return sorted.get().filter((profile) => profile.userId && profile.tenantId === tenantId);
 });
 
-const unknownAssignees = computed(
-  () => {
-    const known = selectProfilesByMemberKey(store);
-    const assignees = selectAssignedTasks(store).flatMap(({ assignee }) => assignee ?? []);
-    const unknown = assignees.filter((assignee) => !known[memberKey(assignee)]);
-    return [...new Map(unknown.map((assignee) => [memberKey(assignee), assignee])).values()];
-  },
-  { equals: compareStructural },
-);
-
 /** Those whom the pickers of people offer: the users of the own company, by name. */
 export function ownUsers(): readonly Profile[] {
   return own.get();
 }
 
-/** Those who have tasks on the timeline, or can get some: also people who have left since. */
-export function plannedPeople(): readonly Profile[] {
-  return [...own.get(), ...sorted.get().filter(({ userId }) => !userId), ...unknownAssignees.get()];
+export function partners(): readonly Profile[] {
+  return sorted.get().filter(({ userId }) => !userId);
 }
 
 /** Who works on a task. Somebody whom nobody knows, or not any more, stands there without a name. */

@@ -146,6 +146,19 @@ test("a user chosen in the form wins over a partner to whom the bar was dragged 
   expect(taskCalled("needle").assignee?.name).toBe("Clara Nyberg");
 });
 
+test("the bars of people whom nobody knows any more lie in one row, and stay theirs when they are moved", async () => {
+  const { page } = await openPage();
+  const { id, assigneeUserId } = taskCalled("needle");
+  const known = selectProfiles(store);
+  const scheduler = new SchedulerModel(page);
+  const { source } = scheduler.timeline;
+  const bar = () => source.bars().filter((each) => each.id === id)[0];
+  store.tenantUsers.setProfiles(known.filter(({ userId }) => userId !== assigneeUserId));
+  expect(source.groups()[0].resources.at(-1)).toMatchObject({ id: bar().resourceId, name: "Unknown" });
+  await scheduler.saveEvent({ ...bar(), end: bar().end + 1 });
+  expect((await layer.server.client.get(`taskevent/${id}`)).json).toMatchObject({ assigneeUserId });
+});
+
 test.each([
   ["Pacific/Auckland", "2026-05-02T20:00:00Z", "2026-05-03"],
   ["America/Los_Angeles", "2026-05-03T02:00:00Z", "2026-05-02"],

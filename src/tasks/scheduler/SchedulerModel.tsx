@@ -1,11 +1,15 @@
 import { action, computed, observable, runInAction } from "mobx";
 import { UserAvatar } from "../../embedded/controls/UserAvatar";
 import { fromApiEndDate } from "../../embedded/dates";
-import { plannedPeople } from "../../embedded/people";
+import { ownUsers, partners } from "../../embedded/people";
 import { memberKey, type Profile } from "../../embedded/records/directory";
 import type { Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
-import { selectAssignedTasks, selectUnassignedTasks } from "../../embedded/store/selectors";
+import {
+  selectAssignedTasks,
+  selectProfilesByMemberKey,
+  selectUnassignedTasks,
+} from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { type Day, dayOf, formatDay, startOf, sundayOf, today } from "./days";
@@ -20,8 +24,11 @@ export interface SchedulerPage {
 }
 
 interface Person extends Resource {
-  member: Profile;
+  /** Missing in the row of those whom nobody knows any more. */
+  member?: Profile;
 }
+
+const UNKNOWN = "unknown";
 
 /** Tasks as bars in the rows of their assignees. Every change of a bar is saved at once. */
 export class SchedulerModel {
@@ -86,10 +93,10 @@ export class SchedulerModel {
   async saveEvent(bar: Bar): Promise<void> {
     const tasks = service("ITaskService");
     const task = tasks.selectTaskById(bar.id);
-    const member = plannedPeople().find((person) => memberKey(person) === bar.resourceId);
-    if (!task || !member) return;
+    if (!task) return;
     runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
     try {
+      const member = selectProfilesByMemberKey(store)[bar.resourceId];
       await tasks.updateTask({ ...task, ...assignmentTo(member), ...datesOf(bar, task) }, task);
     } finally {
       runInAction(() => this.#saving.delete(bar.id));
@@ -97,17 +104,19 @@ export class SchedulerModel {
   }
 
   @computed get #groups(): ResourceGroup<Person>[] {
-    const people = plannedPeople().map((member) => ({ id: memberKey(member), name: member.name, member }));
+    const personOf = (member: Profile): Person => ({ id: memberKey(member), name: member.name, member });
+    const unknown = this.#hasUnknown ? [{ id: UNKNOWN, name: t("people.unknown") }] : [];
     return [
       {
         name: t("tasks.scheduler.group-is-partner-false"),
-        resources: people.filter(({ member }) => member.userId),
+        resources: [...ownUsers().map(personOf), ...unknown],
       },
-      {
-        name: t("tasks.scheduler.group-is-partner-true"),
-        resources: people.filter(({ member }) => !member.userId),
-      },
+      { name: t("tasks.scheduler.group-is-partner-true"), resources: partners().map(personOf) },
     ];
+  }
+
+  @computed get #hasUnknown(): boolean {
+    return this.#storedBars.some(({ resourceId }) => resourceId === UNKNOWN);
   }
 
   @computed get #storedBars(): Bar[] {
@@ -122,7 +131,7 @@ export class SchedulerModel {
     return [...this.#storedBars.filter(({ id }) => !saving.has(id)), ...saving.values()];
   }
 
-  #createTask(member: Profile, day: Day): void {
+  #createTask(member: Profile | undefined, day: Day): void {
     this.page.createTask({ ...assignmentTo(member), startAt: startOf(day), endAt: startOf(day) });
   }
 }
@@ -132,7 +141,9 @@ function barOf({ id, title, assignee, startAt, endAt }: Task): Bar | undefined {
   if (!assignee || !startAt || !endAt || Date.parse(startAt) >= Date.parse(endAt)) return undefined;
   const start = dayOf(startAt);
   const lastDay = Math.max(start, dayOf(fromApiEndDate(endAt) ?? endAt));
-  return { id, name: title, resourceId: memberKey(assignee), start, end: lastDay + 1 };
+  const key = memberKey(assignee);
+  const resourceId = selectProfilesByMemberKey(store)[key] ? key : UNKNOWN;
+  return { id, name: title, resourceId, start, end: lastDay + 1 };
 }
 
 /** An end of the bar that the user hasn't moved keeps its time of day. */
@@ -144,14 +155,18 @@ function datesOf({ start, end }: Bar, task: Task): Pick<Task, "startAt" | "endAt
   };
 }
 
-function assignmentTo({ userId, tenantId }: Profile): Partial<Task> {
+/** Nothing, which leaves a task as it is, where nobody is known. */
+function assignmentTo(member: Profile | undefined): Partial<Task> | undefined {
+  if (!member) return undefined;
+  const { userId, tenantId } = member;
   return { assigneeUserId: userId, assigneePartnerId: userId ? undefined : tenantId };
 }
 
-function drawPerson({ member: { name, photoUrl, userId } }: Person) {
+function drawPerson({ name, member }: Person) {
+  const isCompany = member && !member.userId;
   return (
     <>
-      <UserAvatar name={name} photoUrl={photoUrl} isCompany={!userId} tooltip />
+      <UserAvatar name={name} photoUrl={member?.photoUrl} isCompany={isCompany} tooltip />
       <span className="ellipsis">{name}</span>
     </>
   );
