@@ -14,6 +14,9 @@ import { Total, totalsOf } from "./Total";
 /** How often one value may be worked out after one change. Only what feeds itself comes that far. */
 const MOST_RUNS = 100;
 
+/** A formula that reads its own result may fill in what is missing, but not go on from there. */
+const MOST_RUNS_IN_CIRCLE = 3;
+
 /** Keeps all that follows from a document's data up to date, in the order of dependency. */
 export class Calculations {
   readonly formulas: readonly Formula[];
@@ -22,6 +25,10 @@ export class Calculations {
   readonly #index = new NameIndex<Derived>((derived) => this.#movesWithRow(derived));
   readonly #waiting = new Map<Derived, RowSet>();
   readonly #runs = new Map<Derived, number>();
+  /** Those that read their own results, also by way of each other. */
+  readonly #circular: ReadonlySet<Derived>;
+  /** What these had before the present change. */
+  readonly #former = new Map<Derived, readonly DataEntry[]>();
 
   /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
@@ -36,7 +43,9 @@ export class Calculations {
     const results = this.formulas.filter(({ isVariable }) => !isVariable);
     if (results.some(isKept)) clearWhenHidden(form, results, all);
     for (const derived of all) this.#register(derived);
-    this.#all = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
+    const dependentsOf = ({ target }: Derived) => this.#index.touchedBy(target);
+    this.#all = orderByDependency(all, dependentsOf);
+    this.#circular = inCircles(this.#all, dependentsOf);
   }
 
   /** Whether a formula says what is stored under a data key. */
@@ -63,6 +72,12 @@ export class Calculations {
       }
     }
     this.#runs.clear();
+    this.#former.clear();
+  }
+
+  /** Whether a formula's result follows from itself. */
+  isCircular(formula: Formula): boolean {
+    return this.#circular.has(formula);
   }
 
   /** The keys, without row indices, whose values follow from those of the changed keys, also by way of each other. */
@@ -91,9 +106,27 @@ export class Calculations {
   #mayRun(derived: Derived): boolean {
     const runs = (this.#runs.get(derived) ?? 0) + 1;
     this.#runs.set(derived, runs);
-    if (runs === MOST_RUNS)
+    const isCircular = this.#circular.has(derived);
+    const most = isCircular ? MOST_RUNS_IN_CIRCLE : MOST_RUNS;
+    if (runs === 1 && isCircular) this.#former.set(derived, this.#resultsOf(derived));
+    if (runs === most) {
       raise({ msg: `Calculation feeds itself: {${derived.target}}`, sourceClass: "Calculations" });
-    return runs < MOST_RUNS;
+      this.#restore();
+    }
+    return runs < most;
+  }
+
+  /** Gives fields back what they had before formulas went round in a circle, which ends here. */
+  #restore(): void {
+    for (const derived of this.#circular) this.#runs.set(derived, MOST_RUNS_IN_CIRCLE);
+    for (const [derived, former] of this.#former) {
+      for (const { k } of this.#resultsOf(derived)) this.form.setDerivedValue(k, null);
+      for (const { k, v } of former) this.form.setDerivedValue(k, v);
+    }
+  }
+
+  #resultsOf({ target, isVariable }: Derived): DataEntry[] {
+    return isVariable ? [] : this.form.document.getRecords(target).map((entry) => ({ ...entry }));
   }
 
   /** What lies outside of all rows needs all of them. */
@@ -166,4 +199,27 @@ function orderByDependency<Item>(
   };
   for (const item of items.toReversed()) visit(item);
   return lastFirst.reverse();
+}
+
+/** The items that depend on themselves, also by way of each other, of those in the order of dependency. */
+function inCircles<Item>(
+  items: readonly Item[],
+  dependentsOf: (item: Item) => Iterable<Item>,
+): ReadonlySet<Item> {
+  const left = new Set(items);
+  // Those that lead to no circle go from the end on, those that none leads to from the start.
+  for (const item of items.toReversed())
+    if (![...dependentsOf(item)].some((dependent) => left.has(dependent))) left.delete(item);
+  const feeders = new Map<Item, number>();
+  const count = (item: Item, change: number) => {
+    for (const dependent of dependentsOf(item))
+      feeders.set(dependent, (feeders.get(dependent) ?? 0) + change);
+  };
+  for (const item of left) count(item, 1);
+  for (const item of left) {
+    if (feeders.get(item)) continue;
+    left.delete(item);
+    count(item, -1);
+  }
+  return left;
 }

@@ -17,9 +17,14 @@ const HIGHLIGHTED = /\{[^{}]*\}|\b\w+(?=\s*\()|["']/g;
 /** Still evaluated for old templates; new formulas are to use `any`. */
 const RETIRED = "atLeastOne";
 
-/** A formula with its references in grey, and in red whatever can't work. */
-export function renderFormula(formula: string | null | undefined, template: Vocabulary): ReactNode {
-  return formula ? draw(readFormula(formula, template)) : "";
+/** A formula with its references in grey, and in red whatever can't work: all of one that reads its own result. */
+export function renderFormula(
+  formula: string | null | undefined,
+  template: Vocabulary,
+  isCircular = false,
+): ReactNode {
+  if (!formula) return "";
+  return draw(isCircular ? [{ text: formula, look: "wrong" }] : readFormula(formula, template));
 }
 
 /** The target of a calculation is exactly one known reference. */

@@ -342,18 +342,20 @@ test("a constant is worked out at the start, and empties nothing where it has no
   expect(["price", "qty", "items.0.qty"].map((key) => document.getValue(key))).toEqual([25, 1, 2]);
 });
 
-test("formulas that feed each other end, and are reported", async () => {
+test.each([
+  ["each other", ["{b} + 1", "{a} + 1"], [7, 100], [7, 100]],
+  ["themselves", ["{a} * 1.19", "{a} * 2"], [100, 5], [100, 200]],
+  ["themselves with what is missing", ["{a} || 3", "{a} * 2"], [null, 5], [3, 6]],
+])("formulas that feed %s change nothing that was entered", async (_, formulas, entered, left) => {
   const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
-  const calculations = [
-    { formula: "{a} + 1", display: "{b}" },
-    { formula: "{b} + 1", display: "{a}" },
-  ];
-  open(
-    [
-      { ...qty, key: "a" },
-      { ...qty, key: "b" },
-    ],
-    { template: { calculations } },
+  const names = ["a", "b"];
+  const calculations = formulas.map((formula, at) => ({ formula, display: `{${names[at]}}` }));
+  const data = Object.fromEntries(
+    names.flatMap((name, at) => (entered[at] === null ? [] : [[name, entered[at]]])),
   );
-  expect(report).toHaveBeenCalledWith(expect.stringContaining("feeds itself"));
+  const fields = names.map((key) => ({ ...qty, key }));
+  const { document } = open(fields, { data, template: { calculations } });
+  expect(names.map((name) => document.getValue(name))).toEqual(left);
+  const isReported = left[0] === entered[0];
+  if (isReported) expect(report).toHaveBeenCalledWith(expect.stringContaining("feeds itself"));
 });

@@ -1,3 +1,5 @@
+import { computed } from "mobx";
+import { ClosedForm } from "../../../base/calculation/ClosedForm";
 import { Collection } from "../../../base/records/Collection";
 import { text, value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -62,10 +64,17 @@ export class CalculationsController extends ViewController<{ template: Template 
         minWidth: 220,
         cellWrap: true,
         editor: { ariaLabel: "Formula" },
-        render: (_, { formula }) => renderFormula(formula, this.template),
+        render: (_, { display, formula }) => renderFormula(formula, this.template, this.#isCircular(display)),
       }),
     ],
   });
+
+  /** The targets of formulas that follow from themselves. */
+  @computed get circularTargets(): ReadonlySet<string> {
+    const { calculations } = new ClosedForm({ data: [], files: [] }, this.template);
+    const circular = calculations.formulas.filter((formula) => calculations.isCircular(formula));
+    return new Set(circular.map(({ target }) => `{${target}}`));
+  }
 
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
@@ -85,6 +94,10 @@ export class CalculationsController extends ViewController<{ template: Template 
 
   removeFormula(): Promise<void> {
     return this.grid.removeSelected("formula");
+  }
+
+  #isCircular(display: string): boolean {
+    return this.circularTargets.has(this.template.translateFormulaNameToKey(display));
   }
 
   #saveCalculations(): void {
