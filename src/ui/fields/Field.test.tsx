@@ -65,6 +65,21 @@ test("what is typed into a number takes its place, though it was shown in anothe
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("5.00");
 });
 
+test.each([
+  ["numberfield", { format: "0,000.00" }, "1234.5", "7.5", "7.50"],
+  ["datefield", {}, "1 mar 2026", "2 apr 2026", "02 Apr 2026"],
+] as const)("undo and redo leave the value of a %s whole", async (type, settings, first, second, shown) => {
+  draw(<Field type={type} label="Value" {...settings} />);
+  const input = page.getByLabelText("Value");
+  for (const text of [first, second]) {
+    await input.click();
+    await userEvent.keyboard(`{Control>}a{/Control}${text}{Tab}`);
+  }
+  await input.click();
+  await userEvent.keyboard("{Control>}zz{Shift>}zz{/Shift}{/Control}{Tab}");
+  await expect.element(input).toHaveValue(shown);
+});
+
 test("an empty time begins with the present one, which gives way to what is typed", async () => {
   draw(<Field type="timefield" label="Start" proposesNow />);
   await page.getByLabelText("Start").click();

@@ -1,10 +1,11 @@
-import type {
-  ChangeEvent,
-  FormEvent,
-  InputHTMLAttributes,
-  KeyboardEvent,
-  ReactNode,
-  TextareaHTMLAttributes,
+import {
+  type ChangeEvent,
+  type FormEvent,
+  type InputHTMLAttributes,
+  type KeyboardEvent,
+  type ReactNode,
+  type TextareaHTMLAttributes,
+  useRef,
 } from "react";
 import { inputProps } from "./FieldFrame";
 import type { TextField } from "./TextField";
@@ -16,7 +17,7 @@ type InputAttributes = InputHTMLAttributes<Input> & TextareaHTMLAttributes<Input
 export function textInput(field: TextField, more: InputAttributes = {}) {
   const props = { ...inputProps(field), ...textProps(field), ...more };
   if (!field.multiline) {
-    const input = <input type={field.inputType} {...props} />;
+    const input = <NativeInput field={field} {...props} />;
     return field.growsInWidth ? widening(field, input) : input;
   }
   if (!field.grow || field.height) return <textarea {...props} />;
@@ -36,6 +37,31 @@ export function textInput(field: TextField, more: InputAttributes = {}) {
         style={{ ...props.style, overflow: preventScrollbars ? "hidden" : "auto" }}
       />
     </div>
+  );
+}
+
+/**
+ * The browser can undo what was typed only in the text that it was typed into. A field that puts another text in its place
+ * once it is left, such as a formatted number, gets a new input.
+ */
+function NativeInput({ field, onChange, ...props }: InputAttributes & { field: TextField }) {
+  const input = useRef<HTMLInputElement>(null);
+  const drawn = useRef({ times: 0, isTypedInto: false });
+  const isReplaced = !field.hasFocus && input.current?.value !== field.value;
+  if (drawn.current.isTypedInto && isReplaced)
+    drawn.current = { times: drawn.current.times + 1, isTypedInto: false };
+  return (
+    <input
+      key={drawn.current.times}
+      ref={input}
+      type={field.inputType}
+      onChange={(event) => {
+        drawn.current.isTypedInto = true;
+        onChange?.(event);
+      }}
+      {...props}
+      {...(drawn.current.times > 0 && { autoFocus: false })}
+    />
   );
 }
 
