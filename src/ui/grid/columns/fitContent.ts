@@ -26,11 +26,15 @@ export function fitContent<R extends Entity>(grid: GridModel<R>): () => void {
 }
 
 function contentWidthOf<R extends Entity>(grid: GridModel<R>, column: Column<R>): number {
-  const texts = column.settings.isRowHeader
-    ? [String(grid.rows.records.length)] // it numbers the rows
-    : numbersIn(grid, column);
+  const texts = column.settings.isRowHeader ? lastNumberIn(grid, column) : numbersIn(grid, column);
   const width = texts.reduce((widest, text) => Math.max(widest, textWidth(text)), 0);
   return width && Math.ceil(width + AROUND_TEXT);
+}
+
+/** What the last row is called where a column numbers them. */
+function lastNumberIn<R extends Entity>({ rows: { records } }: GridModel<R>, column: Column<R>): string[] {
+  const last = records.at(-1);
+  return last ? [String(records.length), column.textOf(last)] : [];
 }
 
 function numbersIn<R extends Entity>(grid: GridModel<R>, column: Column<R>): string[] {

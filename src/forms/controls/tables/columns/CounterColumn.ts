@@ -70,6 +70,7 @@ class CounterColumn extends settings(counterSettings, TableColumn) {
     return {
       ...common,
       isRowHeader: true,
+      fitsContent: true,
       cellClass: undefined,
       filter: false,
       ignoreExport: true,
