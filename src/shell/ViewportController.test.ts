@@ -122,6 +122,31 @@ test("unsent work waits unseen for its own account; copies and the state of view
   expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 2], "Unsent"]);
 });
 
+test("what is begun while nobody is signed in is the next user's of that company, who may be asked", async () => {
+  const signIn = (as: object) => {
+    storedUser.replace({ ...user, ...as });
+    return viewport.onLogin();
+  };
+  const titles = () => Forms.records.map(({ title }) => title).sort();
+  await Forms.erase(Forms.records[0]);
+  storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
+  await start();
+  Forms.add(new Form({ title: "Before" }));
+  Forms.add(new Form({ title: "After", begunAfter: "signOut" }));
+  Forms.add(new Form({ title: "Perhaps", begunAfter: "timeout" }));
+
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(false);
+  await signIn({ userId: "U9", tenantId: "T9" });
+  expect([titles(), confirm.mock.calls.length]).toEqual([[], 0]);
+  await signIn({ userId: "U2" });
+  expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["After"], expect.stringContaining("Perhaps")]);
+  confirm.mockResolvedValue(true);
+  await signIn({ userId: "U3" });
+  expect(titles()).toEqual(["Perhaps"]);
+  await signIn({});
+  expect(titles()).toEqual(["Before"]);
+});
+
 test("who comes back still has the template of an unsent document", async () => {
   storedUser.replace(user);
   await start();

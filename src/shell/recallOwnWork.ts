@@ -1,21 +1,20 @@
-import { deviceOwner } from "../base/page/deviceOwner";
-import { loaded } from "../base/records/records";
 import { html } from "../base/text/html";
 import { Account } from "../core/session/Account";
 import type { AccountChoice } from "../core/session/CurrentUser";
 import { accountOf } from "../core/session/presentOwner";
-import { Form } from "../data/documents/Form";
-import { Forms, formsStorage } from "../data/documents/Forms";
+import { formsStorage } from "../data/documents/Forms";
 import { isHeldForOwner } from "../data/heldFor";
 import { listsStorage } from "../data/lists/Lists";
 import { templatesStorage } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
+import { adopt, claimDocuments } from "./claimDocuments";
 
 /**
  * Shows the user the way back to unsent documents, templates and lists that were begun for another company or partner.
  * The documents of a partner that can't be chosen any more are shown here from now on.
  */
 export async function recallOwnWork(): Promise<void> {
+  await claimDocuments();
   const [documents, templates, lists] = await Promise.all(
     [formsStorage, templatesStorage, listsStorage].map(async (storage) => (await storage.read()).data),
   );
@@ -37,12 +36,6 @@ export async function recallOwnWork(): Promise<void> {
 
 function nameIn(choices: readonly AccountChoice[], id: string): string | undefined {
   return choices.find(({ tenantId }) => tenantId === id)?.name;
-}
-
-function adopt(row: Readonly<Record<string, unknown>>): void {
-  const adopted = { ...row, heldFor: deviceOwner.current };
-  formsStorage.write(loaded(Form, adopted));
-  Forms.loadData([adopted], { add: true });
 }
 
 function tellOf(places: readonly string[]): void {

@@ -59,7 +59,7 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   }
   const stores = getIdbStores();
   await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
-  const unsent = Forms.records.length;
+  const unsent = Forms.records.filter(({ begunAfter }) => !begunAfter).length;
   const isSameUser = accountOf(deviceOwner.current).userId === accountOf(next).userId;
   const files = await eraseCopies();
   await Promise.all(stores.map(claimUnmarked));

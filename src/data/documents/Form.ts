@@ -4,7 +4,7 @@ import type { DataIndex, RowMove } from "../../base/entries/DataIndex";
 import { DocumentData } from "../../base/entries/DocumentData";
 import { compareDataKeys, rowUnder } from "../../base/entries/dataKeys";
 import type { RowNames } from "../../base/entries/rowNames";
-import { flag, int, text } from "../../base/records/fields";
+import { flag, int, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
@@ -21,6 +21,8 @@ export class Form extends record(
     /** The name of its entry in the device's storage. */
     id: text(),
     heldFor,
+    /** Begun while nobody was signed in: it is for whoever signs in next, who is asked after a session that ran out. */
+    begunAfter: value<"signOut" | "timeout">(),
     /** Passed its checks when it was last left, and not edited since. */
     valid: flag(true),
     /** Made here; the server has never had it. */

@@ -1,6 +1,7 @@
 import { timestamp } from "../../base/dates/times";
 import { withPresentNames } from "../../base/templates/withPresentNames";
 import { copyDeep } from "../../base/values/copyDeep";
+import { Account } from "../../core/session/Account";
 import { Lists } from "../lists/Lists";
 import type { DataSet } from "../templates/AbstractTemplate";
 import type { Template } from "../templates/Template";
@@ -21,8 +22,14 @@ export function createForm(
     dirty: true,
     valid: false,
     phantom: true,
+    begunAfter: endOfSession(),
     ...more,
   });
   Forms.add(form);
   return form;
+}
+
+function endOfSession(): Form["begunAfter"] {
+  if (Account.isLoggedIn()) return undefined;
+  return Account.getUser()?.hasLeft ? "signOut" : "timeout";
 }

@@ -6,6 +6,7 @@ import { NO_CONNECTION } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { isNewOwner } from "../../core/session/presentOwner";
 import { notice } from "../../ui/boxes/notice";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -23,12 +24,16 @@ type Data = Record<string, unknown>;
 const TIMEOUT = 230_000;
 const UNAUTHORIZED = 401;
 
+/** The ids of documents at whose submission somebody else has signed in. */
+export const submittedSignedOut = new Set<string | undefined>();
+
 /**
  * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
  * here and the others go on; it ends when all have ended, and fails if one has.
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
   await Account.ensureLogin().catch((reason) => {
+    if (isNewOwner()) for (const { id } of forms) submittedSignedOut.add(id);
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });

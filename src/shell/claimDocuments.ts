@@ -1,0 +1,53 @@
+import { deviceOwner } from "../base/page/deviceOwner";
+import { loaded } from "../base/records/records";
+import { counted } from "../base/text/counted";
+import { html } from "../base/text/html";
+import { withProgress } from "../core/requests/withProgress";
+import { accountOf } from "../core/session/presentOwner";
+import { Form } from "../data/documents/Form";
+import { FormService } from "../data/documents/FormService";
+import { Forms, formsStorage } from "../data/documents/Forms";
+import { submittedSignedOut } from "../data/documents/uploadForms";
+import { UI } from "../ui/UI";
+
+type Row = Readonly<Record<string, unknown>>;
+
+/**
+ * Hands the documents that were begun while nobody was signed in to the user, if they are for the same company: after a
+ * sign-out at once, after a session that ran out only to whoever says so. What was submitted then is sent now.
+ */
+export async function claimDocuments(): Promise<void> {
+  for (const form of Forms.records) if (form.begunAfter) form.set({ begunAfter: undefined });
+  const begun = await unclaimed();
+  const unsure = begun.filter(({ begunAfter }) => begunAfter === "timeout");
+  const isOwn = unsure.length === 0 || (await UI.confirm("Documents In Progress", question(unsure)));
+  // Another tab may have asked, too.
+  const claimed = (await unclaimed()).filter((row) => isOwn || row.begunAfter === "signOut").map(adopt);
+  const submitted = claimed.filter(({ id }) => submittedSignedOut.delete(id));
+  if (!submitted.length) return;
+  await withProgress(undefined, (report) => FormService.upload(submitted, report));
+  UI.ghostMsg(`${counted(submitted.length, "document")} submitted.`);
+}
+
+/** Makes a stored document that is held for another account one of the user's. */
+export function adopt(row: Row): Form {
+  const adopted = { ...row, heldFor: deviceOwner.current, begunAfter: undefined };
+  formsStorage.write(loaded(Form, adopted));
+  Forms.loadData([adopted], { add: true });
+  return Forms.find(String(row.id))!;
+}
+
+async function unclaimed(): Promise<Row[]> {
+  const { data } = await formsStorage.read();
+  const present = accountOf(deviceOwner.current);
+  return data.filter(({ begunAfter, heldFor }) => {
+    const { userId, tenantId, partnerId } = accountOf(String(heldFor));
+    const isSameCompany = tenantId === present.tenantId && partnerId === present.partnerId;
+    return begunAfter && isSameCompany && userId !== present.userId;
+  });
+}
+
+function question(rows: readonly Row[]): string {
+  const titles = rows.map(({ title }) => String(title || "Without a title"));
+  return html`Begun on this device while nobody was signed in:<br>${titles}<br><br>Is this your work?`;
+}
