@@ -5,8 +5,8 @@ import { Account } from "../session/Account";
 import { isNewOwner } from "../session/presentOwner";
 import { Request } from "./Request";
 
-/** Milliseconds. */
-const ASK_EVERY = 15_000;
+/** Milliseconds. Whoever waits for the server goes on within seconds, also where nothing else asks it. */
+const ASK_EVERY = 4000;
 const PAUSE = 500;
 
 /**
@@ -25,7 +25,7 @@ export function sendWhenBack(): void {
     asking.start(ask, ASK_EVERY);
     const isAwaited = Account.isLoggedIn() && app.hasListeners("serverback");
     if (isAwaited || maySend())
-      Request.raw({ url: "account/xsrf", silentRefresh: true }).catch(() => undefined);
+      Request.raw({ url: "account/xsrf", silentRefresh: true, timeout: ASK_EVERY }).catch(() => undefined);
   };
   app.on("serveranswer", send);
   app.on("serveranswer", () => void app.fire("serverback"));

@@ -1,5 +1,7 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { viewState } from "../../base/page/viewState";
+import { isUnanswered } from "../../base/transfer/http";
+import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
 import { ListService } from "../lists/ListService";
@@ -35,11 +37,17 @@ export const ResourceService = {
   async syncTemplates(): Promise<void> {
     const session = currentSession();
     viewState.save(SYNCED, null);
-    const isComplete = await TemplateService.sync();
-    await ListService.sync();
-    await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
-    // A company's first users are there before its first template: their devices look again at the next start.
-    if (isComplete && hasTemplate()) viewState.save(SYNCED, session);
+    try {
+      const failures = await TemplateService.sync();
+      await ListService.sync();
+      await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
+      // A company's first users are there before its first template: their devices look again at the next start.
+      if (!failures.length && hasTemplate()) viewState.save(SYNCED, session);
+      finishIfCutOff(failures);
+    } catch (error) {
+      finishIfCutOff([error]);
+      throw error;
+    }
   },
 
   /**
@@ -58,6 +66,11 @@ export const ResourceService = {
     if (Account.isLoggedIn() && viewState.load(SYNCED) !== currentSession()) await ResourceService.sync();
   },
 };
+
+function finishIfCutOff(failures: readonly unknown[]): void {
+  if (failures.some(isUnanswered))
+    app.once("serverback", () => void ResourceService.finishSync().catch(reportFailure));
+}
 
 function hasOlderTemplate({ templateId, templateChange }: TemplateUse): boolean {
   const { dirty, lastChange } = findTemplate(templateId) ?? {};

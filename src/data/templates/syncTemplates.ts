@@ -41,13 +41,13 @@ interface ServerTemplate {
 const TIMEOUT = 230_000;
 
 /** The run under way, and whom it is for. */
-let current: { user: string; run: Promise<boolean> } | undefined;
+let current: { user: string; run: Promise<unknown[]> } | undefined;
 
 /**
- * Takes over the server's templates, but for what was changed here, and returns whether all of them have come.
- * Whoever asks while it runs shares it.
+ * Takes over the server's templates, but for what was changed here, and returns why some haven't come. Whoever asks while
+ * it runs shares it.
  */
-export function syncTemplates(): Promise<boolean> {
+export function syncTemplates(): Promise<unknown[]> {
   const user = presentOwner();
   if (current?.user === user) return current.run;
   // What is on its way for the user before is put right by a run of its own.
@@ -58,17 +58,22 @@ export function syncTemplates(): Promise<boolean> {
   return run;
 }
 
-async function sync(): Promise<boolean> {
+async function sync(): Promise<unknown[]> {
   markTemplatesLoaded(false);
   try {
     await Account.ensureLogin();
     const statuses = await Request.get<Status[]>({ url: "template/status/", accepts: Array.isArray });
     await removeOthers(statuses);
-    const taken: Promise<FileRef[] | undefined>[] = [];
+    const failures: unknown[] = [];
+    const leaveAsItWas = (failure: unknown) => {
+      failures.push(failure);
+      reportFailure(failure);
+      return [];
+    };
+    const taken: Promise<FileRef[]>[] = [];
     await inPortions(statuses, (status) => taken.push(takeOver(status).catch(leaveAsItWas)));
-    const dropped = await Promise.all(taken);
-    await FileService.remove(dropped.flatMap((files) => files ?? []));
-    return !dropped.includes(undefined);
+    await FileService.remove((await Promise.all(taken)).flat());
+    return failures;
   } finally {
     markTemplatesLoaded(true);
   }
@@ -101,11 +106,6 @@ async function takeOver(status: Status): Promise<FileRef[]> {
     await FileIO.download(files);
     return store(template);
   });
-}
-
-/** The next synchronisation tries again. */
-function leaveAsItWas(failure: unknown): undefined {
-  if (failure) reportFailure(failure);
 }
 
 async function refresh(copy: Template, { templateId, ...status }: Status): Promise<void> {

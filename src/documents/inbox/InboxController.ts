@@ -1,7 +1,7 @@
 import { reaction, when } from "mobx";
-import { reportFailure } from "../../base/events/reportFailure";
 import { app } from "../../core/app";
 import { Request } from "../../core/requests/Request";
+import { untilAnswered } from "../../core/requests/untilAnswered";
 import { Account } from "../../core/session/Account";
 import { FormService } from "../../data/documents/FormService";
 import type { Notification } from "../../data/notifications/Notification";
@@ -63,7 +63,7 @@ export class InboxController extends ViewController<InboxInputs> {
   #load(): void {
     when(
       () => Boolean(this.inherited("isOnline")) && !this.inherited("userUpdates"),
-      () => void (Account.isLoggedIn() && Notifications.load().catch(reportFailure)),
+      () => void (Account.isLoggedIn() && untilAnswered(() => Notifications.load(), this.ended)),
       { signal: this.ended },
     );
   }

@@ -1,4 +1,6 @@
 import { reportFailure } from "../../base/events/reportFailure";
+import { isUnanswered } from "../../base/transfer/http";
+import { app } from "../../core/app";
 import { toApiDateTime } from "../dates";
 import { assigneeOf } from "../people";
 import { memberKey } from "../records/directory";
@@ -26,6 +28,8 @@ import type { TenantUserService } from "./TenantUserService";
 /** The one way in which pages read and change tasks. A write has succeeded once it is stored. */
 @authGuard
 export class TaskService {
+  #stopWaiting?: () => void;
+
   constructor(
     private readonly api: TaskApiService,
     private readonly users: TenantUserService,
@@ -108,10 +112,22 @@ export class TaskService {
   async #load(query: TaskQuery, isAnew = false): Promise<void> {
     const { tasks } = store;
     const request = this.api.getTasks({ query: convertToTaskQuery(query) });
-    await tasks.load(Promise.all([request, this.#loadRelatedData(isAnew)]), ([{ data }]) => {
-      tasks.setTasks(formatTasks(data));
-      tasks.setIsTasksCollectionLoaded(true);
-    });
+    const answers = Promise.all([request, this.#loadRelatedData(isAnew)]);
+    try {
+      await tasks.load(answers, ([{ data }]) => {
+        tasks.setTasks(formatTasks(data));
+        tasks.setIsTasksCollectionLoaded(true);
+      });
+    } catch (error) {
+      if (isUnanswered(error)) this.#refreshWhenBack();
+      throw error;
+    }
+  }
+
+  /** What the page shows, or lacks, is put right as soon as the server answers again. */
+  #refreshWhenBack(): void {
+    this.#stopWaiting?.();
+    this.#stopWaiting = app.once("serverback", () => void this.refreshTasks().catch(reportFailure));
   }
 
   #loadRelatedData(isAnew = false): Promise<unknown> {

@@ -62,6 +62,12 @@ export class RemoteFormsController extends ViewController {
       () => this.loader.onFilterChange(),
       { signal: ended },
     );
+    const loadAgain = () => void this.loader.loadForms({ force: true });
+    reaction(
+      () => this.loader.illustration === "NO_CONNECTION_ERROR",
+      (isMissing) => isMissing && app.once("serverback", loadAgain, ended),
+      { signal: ended },
+    );
     this.whenEnded(() => this.loader.cancelDelayed());
     FormsRemote.events.on("load", (success) => this.#onLoad(success), ended);
     app.on("login", () => this.#onLogin(), ended);

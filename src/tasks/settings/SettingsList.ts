@@ -1,6 +1,8 @@
 import { action, computed, observable, observableRef, reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { searchFor } from "../../base/text/searchFor";
+import { isUnanswered } from "../../base/transfer/http";
+import { app } from "../../core/app";
 import { actionsColumn } from "../../embedded/grid/actionsColumn";
 import type { DataColumn } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
@@ -42,8 +44,8 @@ export class SettingsList<T extends Setting> {
   }
 
   /**
-   * Loads now, after each sign-in, when the user comes back to the page, and after a failure when the connection is
-   * back. Returns how to end that.
+   * Loads now, after each sign-in, when the user comes back to the page, and when the server is back. Returns how to end
+   * that.
    */
   start(): () => void {
     const running = new AbortController();
@@ -53,7 +55,6 @@ export class SettingsList<T extends Setting> {
       (isSignedIn) => void (isSignedIn && this.#load()),
       { signal, fireImmediately: true },
     );
-    addEventListener("online", this.retry, { signal });
     whenSeenAgain(() => this.#refresh(), signal);
     return () => running.abort();
   }
@@ -103,6 +104,7 @@ export class SettingsList<T extends Setting> {
       this.#enter("loaded");
     } catch (error) {
       this.#enter("failed");
+      if (isUnanswered(error)) app.once("serverback", this.retry);
       throw error;
     }
   }

@@ -43,12 +43,12 @@ export abstract class AbstractEmbeddedTabViewController extends ViewController {
     if (!hasPage) this.inherited("tabGuards")?.delete(this.alias);
   }
 
-  /** A refused sign-in leaves the tab empty until it is activated again, or the user signs in. */
+  /**
+   * A refused sign-in leaves the tab empty until it is activated again, or the user signs in. Without a line, the page
+   * itself says what is missing.
+   */
   async #activate(): Promise<void> {
-    const isSignedIn = await Account.ensureLogin().then(
-      () => true,
-      () => false,
-    );
-    if (isSignedIn && this.isActive) this.setHasPage(true);
+    if (!Account.isLoggedIn()) await Account.ensureLogin().catch(() => undefined);
+    if (Account.isLoggedIn() && this.isActive) this.setHasPage(true);
   }
 }

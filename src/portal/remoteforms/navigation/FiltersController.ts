@@ -1,6 +1,7 @@
 import { action, autorun, computed, runInAction } from "mobx";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { html } from "../../../base/text/html";
+import { untilAnswered } from "../../../core/requests/untilAnswered";
 import { FormFilters } from "../../../data/filters/FormFilters";
 import { FormQuery } from "../../../data/filters/FormQuery";
 import { FormsRemote } from "../../../data/remoteForms/FormsRemote";
@@ -61,8 +62,7 @@ export class FiltersController {
       return browser.model.set({ prefilterExpanded: false });
     }
     if (FormFilters.isLoading) return;
-    await FormFilters.load().catch(reportFailure);
-    this.#showIfAny();
+    await untilAnswered(() => FormFilters.load().finally(() => this.#showIfAny()), browser.ended);
     if (browser.model.prefilterVisible) await browser.loadFilterStores();
   }
 
