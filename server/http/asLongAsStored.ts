@@ -26,7 +26,7 @@ export function asLongAsStored(bytes: number, lengthOf: (id: string) => number) 
 }
 
 /** The line stays open after a refusal, which has to be answered. */
-async function* upTo(most: number, body: Readable): AsyncGenerator<Uint8Array> {
+export async function* upTo(most: number, body: Readable): AsyncGenerator<Uint8Array> {
   let length = 0;
   for await (const part of body.iterator({ destroyOnReturn: false })) {
     length += part.length;

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from "fastify";
 import type { Api, SchemaTypes } from "../http/Api.ts";
 import { checkRequests } from "../http/checkRequests.ts";
+import { queueLongBodies } from "../http/queueLongBodies.ts";
 import { transactRequests } from "../http/transactRequests.ts";
 import type { Server } from "../Server.ts";
 import { requireSession } from "../session/requireSession.ts";
@@ -84,6 +85,7 @@ const families: ((app: Api, server: Server) => unknown)[] = [
 export async function serveApi(api: FastifyInstance, server: Server): Promise<void> {
   api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
   requireSession(api, server.store);
+  queueLongBodies(api, server.files.folder);
   checkRequests(api);
   transactRequests(api, server.store);
   carryOutRequests(api, server.holdUps);

@@ -1,0 +1,68 @@
+import { open, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Readable } from "node:stream";
+import type { FastifyInstance, FastifyRequest, preParsingAsyncHookHandler } from "fastify";
+import { FairTurns } from "../store/FairTurns.ts";
+import { newId } from "../store/newId.ts";
+import { writeSteadily } from "../store/writeSafely.ts";
+import { upTo } from "./asLongAsStored.ts";
+import { MEGABYTE } from "./schemas.ts";
+
+declare module "fastify" {
+  interface FastifyRequest {
+    /** Lets the next long body be read. */
+    endTurn?: () => void;
+  }
+}
+
+/** In bytes. What is read from a body can take twenty times its memory. */
+const LONG = MEGABYTE / 10;
+
+/**
+ * Fifty long bodies at once would fill the memory. So they wait on the disk, where slow lines keep nobody waiting, until it
+ * is their sender's turn. It lasts until the answer is ready.
+ */
+export function queueLongBodies(app: FastifyInstance, folder: string): void {
+  const turns = new FairTurns(3, 1);
+  const beginTurn = (request: FastifyRequest) =>
+    new Promise<void>((begin) => {
+      const untilAnswer = () =>
+        new Promise<void>((end) => {
+          request.endTurn = end;
+          begin();
+        });
+      void turns.take(untilAnswer, request.caller?.userId ?? request.ip);
+    });
+  const wait: preParsingAsyncHookHandler = async (request, _reply, body) => {
+    if (!isLong(request)) return body;
+    const kept = await keep(upTo(request.routeOptions.bodyLimit, body), folder);
+    await beginTurn(request);
+    return kept;
+  };
+
+  app.decorateRequest("endTurn");
+  app.addHook("onRoute", (route) => {
+    // After the hooks that refuse a body for its length.
+    route.preParsing = [route.preParsing ?? [], wait].flat();
+  });
+  app.addHook("onSend", async ({ endTurn }) => endTurn?.());
+}
+
+function isLong({ headers }: FastifyRequest): boolean {
+  const isJson = headers["content-type"]?.startsWith("application/json");
+  return Boolean(isJson && (headers["transfer-encoding"] || Number(headers["content-length"]) > LONG));
+}
+
+/** The same bytes from a file that is gone when it has been read, or with the server. */
+async function keep(body: AsyncIterable<Uint8Array>, folder: string): Promise<Readable> {
+  const path = join(folder, `${newId()}.new`);
+  const file = await open(path, "w+", 0o600);
+  try {
+    await rm(path);
+    await writeSteadily(file, body);
+    return file.createReadStream({ start: 0 });
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
