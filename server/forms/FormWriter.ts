@@ -1,29 +1,27 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { Caller } from "../session/Caller.ts";
-import { tenantsOf } from "../session/profileOf.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
-import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
-import { companyWhere, FormAccess } from "./FormAccess.ts";
-import { meetsConditions } from "./meetsConditions.ts";
+import { companyWhere, type FormAccess } from "./FormAccess.ts";
+import { isMet, withMetRule } from "./metRule.ts";
 import { notify } from "./notify.ts";
-import { tagsOn } from "./tagsOn.ts";
 import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 
 /** So many rules are looked at before the answer. All users of all partners can have two hundred each. */
 const MOST_RULES_AT_ONCE = 20;
+/** To look for hundreds of conditions in more values than these takes more than a moment. */
+const MOST_VALUES = 2000;
 
 /** What comes along with a document's content. */
 export type Beside = Partial<Pick<Form, "attachments" | "lastWrite"> & Heritage>;
@@ -209,11 +207,16 @@ export class FormWriter {
     }
 
     const told = new Set([caller.userId, ...form.watchers]);
-    const rules = store.watchlistRules.each("template", form.content.templateId);
+    const { formId, content } = form;
+    const isLong = content.data.length > MOST_VALUES;
+    const rules = store.watchlistRules.each("template", content.templateId);
     beginWith(store, MOST_RULES_AT_ONCE, rules, (rule) => {
-      if (told.has(rule.userId) || !isMet(store, rule, form)) return;
-      told.add(rule.userId);
-      tell(rule);
+      const { userId } = rule;
+      if (told.has(userId)) return;
+      if (isLong) store.afterCommit(() => withMetRule(this.access, { formId, userId }, tell));
+      else if (isMet(store, rule, form)) tell(rule);
+      else return;
+      told.add(userId);
     });
   }
 
@@ -243,16 +246,4 @@ function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form)
   const { userId, copyId, digest } = lastWrite;
   const others = arrivals.filter((each) => each.copyId !== copyId);
   return [{ userId, copyId, digest, lastChange }, ...others].slice(0, MOST_ARRIVALS);
-}
-
-/** Whether a document meets a rule, which goes by what its user may see. */
-function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, form: Form): boolean {
-  const user = store.users.get(userId);
-  if (!user || user.del) return false;
-  const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
-  if (!tenant?.features.watchlist) return false;
-  const access = new FormAccess(store, Caller.of(store, user, tenant));
-  if (!access.may("view", form)) return false;
-  const content = access.restrictionOf(form).readable(form.content);
-  return meetsConditions(content, restrictor, tagsOn(store, form, tenantId));
 }

@@ -22,17 +22,20 @@ export function meetsConditions(
   secrets?: SecretKeys,
 ): boolean {
   const groups = restrictor?.segments ?? [];
+  if (groups.length === 0) return true;
+  const valuesOf = valuesIn(form, new Set(groups.flatMap(({ data }) => data.flatMap(keysIn))));
   const hidden = secrets && applies(secrets, form.tags) ? secrets : undefined;
   const isSecret = (key: string) =>
-    hidden?.fields.includes(key) || (hidden?.others.includes(key) && valuesOf(form, key).length > 0);
+    hidden?.fields.includes(key) || (hidden?.others.includes(key) && valuesOf(key).length > 0);
   const meets = (condition: Condition) => {
     const { k, v, symbol = ":", negate = false } = condition;
     if (keysIn(condition).some(isSecret)) return false;
-    const values = k === "$tag" ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesOf(form, k);
-    const verdicts = (values.length ? values : [null]).map(testFor(form, symbol, v));
-    return negate ? verdicts.every((verdict) => verdict === false) : verdicts.includes(true);
+    const values = k === "$tag" ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesOf(k);
+    const test = testFor(valuesOf, symbol, v);
+    const known = values.length ? values : [null];
+    return negate ? known.every((value) => test(value) === false) : known.some((value) => test(value));
   };
-  return groups.length === 0 || groups.some(({ data }) => data.every(meets));
+  return groups.some(({ data }) => data.every(meets));
 }
 
 /** The keys whose values decide about a condition. */
@@ -41,13 +44,24 @@ export function keysIn({ k, v }: Condition): string[] {
   return [...(k === "$tag" ? [] : [k]), ...(other ? [other] : [])];
 }
 
-/** Of all rows, and each entry of a list by itself. */
-function valuesOf(form: Judged, key: string): unknown[] {
-  return form.data.filter((entry) => removeKeyIndices(entry.k) === key).flatMap((entry) => entry.v);
+type ValuesOf = (key: string) => readonly unknown[];
+
+/** The different values under some keys, of all rows, and each entry of a list by itself: conditions may be hundreds. */
+function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
+  const found = new Map<string, Set<unknown>>();
+  for (const { k, v } of data) {
+    const key = removeKeyIndices(k);
+    if (!keys.has(key)) continue;
+    const values = found.get(key) ?? new Set();
+    found.set(key, values);
+    for (const value of [v].flat()) values.add(value);
+  }
+  const lists = new Map(Array.from(found, ([key, values]) => [key, [...values]]));
+  return (key) => lists.get(key) ?? [];
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
-function testFor(form: Judged, symbol: string, wanted: unknown): (value: unknown) => Verdict {
+function testFor(valuesOf: ValuesOf, symbol: string, wanted: unknown): (value: unknown) => Verdict {
   const text = typeof wanted === "string" ? wanted : "";
   const days = /^NOW\(([+-]?\d+)?\)$/i.exec(text);
   if (days) {
@@ -56,7 +70,7 @@ function testFor(form: Judged, symbol: string, wanted: unknown): (value: unknown
   }
   const key = otherKey(wanted);
   if (!key) return (value) => holds(value, symbol, wanted);
-  const [other] = valuesOf(form, key);
+  const [other] = valuesOf(key);
   // Of two boxes that aren't ticked, either may never have been.
   return (value) => holds(value, symbol, symbol === ":" && isBlank(other) ? false : other);
 }

@@ -6,6 +6,7 @@ import { FormAccess } from "./FormAccess.ts";
 import { changesFromOrigins } from "./followOrigins.ts";
 import { joinLong } from "./joinedWithOthers.ts";
 import { makeFromOthers } from "./makeFromOthers.ts";
+import { metRule } from "./metRule.ts";
 import { workOutAll } from "./workOut.ts";
 
 const works = {
@@ -13,6 +14,7 @@ const works = {
   follow: changesFromOrigins,
   join: joinLong,
   workOut: workOutAll,
+  meet: metRule,
 };
 export type ThreadWork = typeof works;
 

@@ -163,5 +163,10 @@ test("a watchlist rule tells its user of the documents that meet it, and that th
     await inspector.post("form/", { templateId, title: `Lot of ${lot}`, data: [{ k: "lot", v: lot }] });
   const told = async (client: TestClient) => (await client.get("notification/")).text.match(/Lot of \d+/g);
   await expect.poll(() => told(admin)).toEqual(["Lot of 500"]);
+  // Threads look through long documents.
+  const rows = Array.from({ length: 2000 }, (_, row) => ({ k: `rows.${row}.note`, v: row }));
+  const data = [{ k: "lot", v: 700 }, ...rows];
+  await inspector.post("form/", { templateId, title: "Lot of 700", data });
+  await expect.poll(() => told(admin), { timeout: 20_000 }).toEqual(["Lot of 500", "Lot of 700"]);
   expect(await told(partner)).toBeNull();
 });

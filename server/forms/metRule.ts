@@ -1,0 +1,58 @@
+import { Refusal } from "../http/Refusal.ts";
+import { Caller } from "../session/Caller.ts";
+import { tenantsOf } from "../session/profileOf.ts";
+import { transactAnew } from "../store/findAside.ts";
+import type { Store } from "../store/openStore.ts";
+import type { WatchlistRule } from "../store/records.ts";
+import { askThread } from "./askThread.ts";
+import type { Form } from "./Form.ts";
+import { FormAccess } from "./FormAccess.ts";
+import { meetsConditions } from "./meetsConditions.ts";
+import { tagsOn } from "./tagsOn.ts";
+
+/** In milliseconds, for all rules of one user. */
+const LONGEST_WORK = 10_000;
+
+interface Question {
+  formId: string;
+  userId: string;
+}
+
+/** Whether a document meets a rule, which goes by what its user may see. */
+export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, form: Form): boolean {
+  const user = store.users.get(userId);
+  if (!user || user.del) return false;
+  const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
+  if (!tenant?.features.watchlist) return false;
+  const access = new FormAccess(store, Caller.of(store, user, tenant));
+  if (!access.may("view", form)) return false;
+  const content = access.restrictionOf(form).readable(form.content);
+  return meetsConditions(content, restrictor, tagsOn(store, form, tenantId));
+}
+
+/** Has a thread look through a long document, and does something with the first rule of a user that it meets. */
+export async function withMetRule(
+  access: FormAccess,
+  question: Question,
+  work: (rule: WatchlistRule) => void,
+): Promise<void> {
+  const { store } = access;
+  try {
+    await transactAnew(store, () => {
+      const rule = askThread(access, "meet", question, [question.formId], LONGEST_WORK);
+      if (rule) work(rule);
+    });
+  } catch (error) {
+    // Whoever has rules that take so long isn't told.
+    if (!(error instanceof Refusal)) throw error;
+  }
+}
+
+/** The same, in the thread. */
+export function metRule({ store }: FormAccess, { formId, userId }: Question): WatchlistRule | undefined {
+  const form = store.forms.get(formId);
+  const rules = store.watchlistRules.by("user", userId);
+  return (
+    form && rules.find((rule) => rule.templateId === form.content.templateId && isMet(store, rule, form))
+  );
+}
