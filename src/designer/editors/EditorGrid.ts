@@ -1,6 +1,7 @@
 import { reaction } from "mobx";
 import type { KeyboardEvent } from "react";
 import { clamp } from "../../base/numbers/clamp";
+import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
 import { isSameData } from "../../base/values/isSameData";
@@ -59,13 +60,17 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     return this.settings.source;
   }
 
-  /** Lists what is stored, and what another tab stores later: the next change here would undo that. */
+  /**
+   * Lists what is stored, and what another tab stores later: the next change here would undo that. What is being typed when
+   * the page goes is stored, too.
+   */
   show({ stored, read, written }: EditedPart<R>, until: AbortSignal): void {
     this.source.insert(0, read());
     const follow = () => {
       if (!isSameData(stored(), written())) this.#replaceRows(read());
     };
     reaction(stored, follow, { signal: until });
+    whenPageHides(() => this.editing.flush(), { first: true, until });
   }
 
   /** Asks, then removes the selected rows and stores the rest. `what` names a row: "formula". */

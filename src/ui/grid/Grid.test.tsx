@@ -137,6 +137,20 @@ test("an open editor lies beside the frozen columns, not beneath them", async ()
   expect(cell(0, "amount").getBoundingClientRect().left).toBeGreaterThanOrEqual(right - 1);
 });
 
+test("a click meets the row that was pressed, also when the edit that it ends brings others", async () => {
+  const source = new Collection(Item);
+  source.loadData([0, 1, 2].map((id) => ({ id, name: `Item ${id}` })));
+  const grid = itemGrid(0, { source });
+  grid.events.on("edit", () => source.insert(1, [new Item({ id: 9, name: "Detail" })]));
+  show(grid);
+  await page.getByText("Item 0").click();
+  await userEvent.keyboard("New");
+  const { x, y, width, height } = cell(2, "name").getBoundingClientRect();
+  await userEvent.click(document.body, { position: { x: x + width / 2, y: y + height / 2 } });
+  await expect.element(page.getByText("Detail")).toBeVisible();
+  expect(grid.editing.edit?.record.name).toBe("Item 2");
+});
+
 test("the keyboard starts at the first cell, reaches what cells hold, and comes back by Escape", async () => {
   const press = vi.fn();
   const grid = itemGrid(3, { readOnly: true });

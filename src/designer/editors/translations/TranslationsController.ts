@@ -80,11 +80,7 @@ export class TranslationsController extends ViewController<{ template: Template 
       grid.editing.complete();
       this.#saveWaiting();
     });
-    const keepTyped = () => {
-      grid.editing.flush();
-      this.#saveWaiting();
-    };
-    whenPageHides(keepTyped, { first: true, until: this.ended });
+    whenPageHides(() => this.#saveWaiting(), { first: true, until: this.ended });
   }
 
   /** A language that is unticked loses its texts. */

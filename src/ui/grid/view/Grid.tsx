@@ -5,6 +5,7 @@ import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import { ShownContext } from "../../layouts/Cards";
 import { windowStack } from "../../windows/WindowStack";
+import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
@@ -49,6 +50,7 @@ export const Grid = observer(function Grid<R extends Entity>({
   useWheel(root, !grid.settings.fullHeight);
   useInheritedFocus(root, inheritsFocus);
   const focused = useFocusOfRows(grid, root);
+  const pressed = useRef<Hit<R>>(undefined);
   useEffect(() => grid.follow(), [grid]);
   useEffect(() => autorun(() => nameActiveCell(grid, root.current)), [grid, root]);
 
@@ -96,7 +98,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         if (target === currentTarget) handleKey(grid, nativeEvent);
         else handleCellKey(grid, nativeEvent);
       }}
-      {...handlePointer(grid)}
+      {...handlePointer(grid, pressed)}
       {...(settings.hasClipboard && handleClipboard(grid))}
     >
       <div className="grid-edges" aria-hidden />

@@ -9,12 +9,20 @@ import { pressCell } from "./handleKey";
 
 type PointerEventName = "press" | "click" | "doubleclick" | "contextmenu";
 
-/** Listeners for a grid's element. One set serves all rows and cells. */
-export function handlePointer<R extends Entity>(grid: GridModel<R>) {
+/** In pixels: a hand that moves no further has clicked. */
+const STILL = 5;
+
+/**
+ * Listeners for a grid's element. One set serves all rows and cells.
+ * @param pressed keeps what was pressed last
+ */
+export function handlePointer<R extends Entity>(grid: GridModel<R>, pressed: { current?: Hit<R> }) {
   const on =
     (name: PointerEventName, act?: (grid: GridModel<R>, hit: Hit<R>) => void) =>
     ({ nativeEvent }: MouseEvent | PointerEvent) => {
-      const hit = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
+      const found = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
+      if (name === "press") pressed.current = found || undefined;
+      const hit = found || (name === "click" && stillPressed(nativeEvent, pressed.current));
       if (hit && grid.events.fire(name, hit)) act?.(grid, hit);
     };
   return {
@@ -116,6 +124,19 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
   if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column);
+}
+
+/**
+ * What was pressed, where rows have moved away under the pointer: the press has completed an edit, and that has brought or
+ * removed rows. The browser says of such a click only that it met the grid.
+ */
+function stillPressed<R extends Entity>(event: globalThis.MouseEvent, pressed?: Hit<R>): Hit<R> | undefined {
+  const { clientX, clientY } = pressed?.event ?? {};
+  const distance = Math.hypot(
+    event.clientX - (clientX ?? Number.NaN),
+    event.clientY - (clientY ?? Number.NaN),
+  );
+  return pressed && distance < STILL ? { ...pressed, event } : undefined;
 }
 
 /** What a pointer event met; nothing beside the rows. */
