@@ -6,13 +6,15 @@ import { readTime } from "../../src/base/dates/readTime.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { marksIn, type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { Choices } from "../../src/base/templates/Choices.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { builtInOffer, type Offer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { radioButtons } from "../../src/base/templates/radioButtons.ts";
+import { offeredButtons, radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
+import { translateItems } from "../../src/base/templates/translateItems.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
@@ -20,12 +22,12 @@ import { isFileField } from "../exports/fieldsOf.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { derivedKeys } from "../forms/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
+import type { List } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Template } from "../templates/Template.ts";
-import { Choices, offerOfList } from "./Choices.ts";
 import type { Import } from "./Import.ts";
 import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
@@ -88,10 +90,12 @@ export class LineReader {
     );
     const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
     const heads = header.map((head) => String(head ?? "").trim());
-    const found = heads.map(plain).map((head) => {
+    const named = heads.map(plain).map((head) => {
       const mapped = byKey.get(plain(targets.get(head)?.targetKey));
       return mapped ?? names.get(head) ?? byKey.get(head) ?? labels.get(head);
     });
+    // Two values for one field would leave a choice to whoever opens the document.
+    const found = named.map((field, index) => (named.indexOf(field) === index ? field : undefined));
     this.#columns = this.#columnsOf(found);
     this.unknownHeads = heads.filter((head, index) => head && !found[index]);
     if (!found.some(Boolean))
@@ -181,7 +185,7 @@ export class LineReader {
     return fields.map((field) => {
       if (!field) return undefined;
       const found = firstOf(components.get(field.key));
-      const buttons = found && buttonsIn(found);
+      const buttons = found && offeredButtons(found);
       const component = buttons ? { ...found, forceSelection: true } : found;
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
@@ -197,14 +201,15 @@ export class LineReader {
   }
 
   #entriesOf(
-    { field, choices }: Column,
+    { field, component, choices }: Column,
     cell: unknown,
     text: string,
     filterValue: unknown,
   ): DataEntry[] | undefined {
     if (FORMULA_ERROR.test(text)) return undefined;
     const chosen = choices?.entriesFor(text, filterValue);
-    if (chosen || (choices && !choices.takesAnyText)) return chosen;
+    if (chosen || (choices && !choices.takesAnyText))
+      return chosen ?? (component && unnamedButton(component, text));
     const value =
       field.type === "number" && typeof cell === "number"
         ? withoutNoise(cell)
@@ -227,12 +232,16 @@ export class LineReader {
   }
 }
 
-/** What a radio group offers: its buttons go by their labels, or by the names that it stores. */
-function buttonsIn(component: PageComponent): Offer | undefined {
-  const named = radioButtons(component)?.filter(({ name }) => name);
-  return (
-    named && { items: named.map(({ name, label }) => ({ t: plainText(label), v: name })), storesTexts: false }
-  );
+/** What a list offers to users of a language. */
+export function offerOfList({ items, valueField = false, customFields = [] }: List, language: string): Offer {
+  return translateItems(items, { valueField, customFields, language, unique: false });
+}
+
+/** A button without a name: only the button itself stores that it is chosen. */
+function unnamedButton(component: PageComponent, label: string): DataEntry[] | undefined {
+  const buttons = radioButtons(component)?.filter(({ name }) => !name) ?? [];
+  const chosen = buttons.find((button) => plain(plainText(button.label)) === plain(label));
+  return chosen?.key ? [{ k: chosen.key, v: true }] : undefined;
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {

@@ -74,6 +74,24 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
   });
 });
 
+test("of two columns for one field the first counts, and a button without a name is chosen by its label", async () => {
+  const items = ["Good", "Bad"].map((boxLabel) => ({
+    xtype: "radio",
+    key: boxLabel.toLowerCase(),
+    boxLabel,
+  }));
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "radiogroup", key: "verdict", shallow: true, items },
+  ]);
+  const lines = ["order;verdict;Order;ORDER", "IM-1011;good;IM-1012;IM-1013"];
+  expect(await imported(lines.join("\n"), id)).toEqual([
+    "1 document created.",
+    "Unknown columns were left out: Order, ORDER",
+  ]);
+  expect(await valuesOf("IM-1011")).toEqual({ order: "IM-1011", good: true });
+});
+
 test("what a field refuses is named with the reason, and left out", async () => {
   const lines = ["order;lot;place", "IM-1009;1.250", "IM-1009;1", "IM-1009;;nowhere"];
   expect(await imported(lines.join("\n"))).toEqual([

@@ -183,6 +183,17 @@ test("fields exchange their keys by way of one in use, and what names them goes 
   expect(named()).toEqual(["{c} - {a}", "c", "c"]);
 });
 
+test("a field that takes the key of a deleted one keeps its own first value", () => {
+  const data = [
+    { k: "a", v: 1 },
+    { k: "b", v: 2 },
+  ];
+  const opened = openDesigner([pageOf([text("a")])], { defaultData: [{ name: "", data }] });
+  opened.editor.rawSettingsEnabled = true;
+  edit(opened.editor, opened.node("_a"), "ownKey", "b");
+  expect(opened.template.defaultData[0].data).toEqual([{ k: "b", v: 1 }]);
+});
+
 test.each<[string, (opened: ReturnType<typeof openDesigner>) => Promise<void>]>([
   [
     "copied, pasted and deleted",

@@ -1,4 +1,5 @@
 import { plainText } from "../text/plainText";
+import type { Offer } from "./listOffers";
 import type { PageComponent } from "./PageComponent";
 import { walkPages } from "./walkPages";
 
@@ -14,6 +15,14 @@ export interface RadioButton {
 export function radioButtons({ xtype, items = [] }: PageComponent): RadioButton[] | undefined {
   if (xtype !== "radiogroup") return undefined;
   return items.map((button) => ({ key: button.key, name: nameOfButton(button), label: button.boxLabel }));
+}
+
+/** What a radio group offers: its buttons go by their labels, or by the names that it stores. */
+export function offeredButtons(component: PageComponent): Offer | undefined {
+  const named = radioButtons(component)?.filter(({ name }) => name);
+  return (
+    named && { items: named.map(({ name, label }) => ({ t: plainText(label), v: name })), storesTexts: false }
+  );
 }
 
 /** Finds the label of the button that a radio group has stored, by the group's key without row indices. */

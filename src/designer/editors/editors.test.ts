@@ -249,6 +249,7 @@ test("what a default value brings with it follows the value, unless it was enter
 
 test.each([
   ["user", "sizes", "007", { s: "007", "s-display": "Small" }],
+  ["user", "sizes", "Small", { s: "007", "s-display": "Small" }],
   ["user", "sizes", "8", { s: 8 }],
   ["default", "aql_pct", "1.0", { s: "1.0" }],
   ["dataview", "parts", "12", { s: 12, "s-display": "Bolt", "s-size": 3 }],

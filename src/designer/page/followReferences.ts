@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../base/entries/DataEntry";
 import {
   followKey,
   idsIn,
@@ -87,11 +88,15 @@ function withKeys(template: Template, pages: readonly PageComponent[], moved: Mo
       fields: each.fields.map(follow),
     })),
     repeaters: template.repeaters.map(({ from, to }) => ({ from: follow(from), to: to.map(follow) })),
-    defaultData: template.defaultData.map((set) => ({
-      ...set,
-      data: set.data.map((entry) => ({ ...entry, k: followValue(moved, entry.k) })),
-    })),
+    defaultData: template.defaultData.map((set) => ({ ...set, data: followValues(moved, set.data) })),
   };
+}
+
+/** A field can take the key of one that was deleted: what the set still had for that gives way. */
+function followValues(moved: MovedKeys, data: readonly DataEntry[]): DataEntry[] {
+  const followed = data.map((entry) => ({ ...entry, k: followValue(moved, entry.k) }));
+  const taken = new Set(followed.flatMap(({ k }, at) => (k === data[at].k ? [] : k)));
+  return followed.filter(({ k }, at) => k !== data[at].k || !taken.has(k));
 }
 
 /** A value stays where it is when its field has moved into a repeated part or out of one: no row is named for it. */

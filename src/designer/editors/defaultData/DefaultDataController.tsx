@@ -25,7 +25,7 @@ import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
-import { followingDetails, isTextOfList } from "./followingDetails";
+import { followingDetails, valueOfChoice } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
@@ -196,7 +196,9 @@ export class DefaultDataController extends ViewController<{ template: Template }
         type === "number",
       );
       const field = findFirstPageComponent(this.template.pages, removeKeyIndices(k));
-      if (typeof value !== "string" && isTextOfList(k, text, this.template)) row.set({ forceString: true });
+      const choice = valueOfChoice(k, text, this.template);
+      if (choice !== undefined)
+        row.set({ v: choice, forceString: rowOf({ k, v: choice }, type === "number").forceString });
       else if (type === "number" && typeof value === "number" && field)
         row.set({ v: roundTo(value, placesOf(field)) });
       else if (type === "date" || type === "time") row.set({ v: formatValue(text, type) ?? text });

@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../../base/entries/DataEntry";
+import { Choices } from "../../../base/templates/Choices";
 import { detailEnds, joinDetails } from "../../../base/templates/fieldValues";
 import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { dataKeysIn, itemsOfRows } from "../../../base/templates/itemsOfRows";
@@ -10,6 +11,7 @@ import {
   type Offer,
   type OfferedItem,
 } from "../../../base/templates/listOffers";
+import { offeredButtons } from "../../../base/templates/radioButtons";
 import { withNested } from "../../../base/templates/translateItems";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { firstWanted } from "../../../base/values/firstWanted";
@@ -51,10 +53,15 @@ export function followingDetails(
   return following;
 }
 
-/** Whether a field's list has an item whose value is this text. Such a text stays one, whatever it reads like. */
-export function isTextOfList(dataKey: string, text: string, template: Template): boolean {
-  const { item } = chosenIn(dataKey, text, template) ?? {};
-  return item !== undefined && itemValue(item) === text;
+/** What a field stores for a text that names one of its choices, as when it is imported; nothing for any other text. */
+export function valueOfChoice(dataKey: string, text: string, { keyMap, pages }: Template): unknown {
+  const schemaKey = removeKeyIndices(dataKey);
+  const field = keyMap.find(({ key }) => key === schemaKey);
+  const component = findFirstPageComponent(pages, schemaKey);
+  if (!field || !component) return undefined;
+  const settings = { ...component, ...component.editor };
+  const offer = offeredButtons(component) ?? (field.listReference && offerOf(field.listReference, settings));
+  return offer && new Choices(field, settings, offer).entriesFor(text.trim())?.[0].v;
 }
 
 function detailsOf(...given: Parameters<typeof chosenIn>): ReadonlyMap<string, unknown> {

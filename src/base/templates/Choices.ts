@@ -1,12 +1,11 @@
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
-import { itemDetails, itemValue, type Offer, type OfferedItem } from "../../src/base/templates/listOffers.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
-import { searchable } from "../../src/base/text/searchFor.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
-import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { List } from "../lists/List.ts";
+import type { DataEntry } from "../entries/DataEntry";
+import { searchable } from "../text/searchFor";
+import { groupBy } from "../values/groupBy";
+import { isBlank } from "../values/isEmpty";
+import type { KeyMapRow } from "./KeyMapRow";
+import { itemDetails, itemValue, type Offer, type OfferedItem } from "./listOffers";
+import type { PageComponent } from "./PageComponent";
+import { withNested } from "./translateItems";
 
 /** What a field lets its users choose, and what it stores for that. */
 export class Choices {
@@ -53,11 +52,6 @@ export class Choices {
     const found = new Set(this.#similar.get(plain(name))?.flatMap((each) => find(each) ?? []));
     return found.size === 1 ? [...found][0] : undefined;
   }
-}
-
-/** What a list offers to users of a language. */
-export function offerOfList({ items, valueField = false, customFields = [] }: List, language: string): Offer {
-  return translateItems(items, { valueField, customFields, language, unique: false });
 }
 
 /** A branch of a tree may only be there to be opened. */

@@ -8,7 +8,8 @@ import { openTestForm } from "../../src/forms/runtime/testing/openTestForm.ts";
 import type { ComboBox } from "../../src/ui/fields/ComboBox.ts";
 import { allOf } from "../../src/ui/fields/lists/items.ts";
 import "../../src/ui/fields/TreeCombo.ts";
-import { Choices, offerOfList } from "./Choices.ts";
+import { Choices } from "../../src/base/templates/Choices.ts";
+import { offerOfList } from "./LineReader.ts";
 
 const items = [
   { id: "1", t: "Boston", v: "1", f: "US", cf: { zone: "w", rate: 0 }, tr: { de: "Bosten" } },
