@@ -170,3 +170,33 @@ test.each([
     ...[550, 600, 700],
   ]);
 });
+
+test("one document takes the place of several, with what hangs on each; one that another partner has stays", async () => {
+  const { admin } = examples;
+  const relation = {
+    ...{ templateId: order, action: Const.MERGE_ACTION_REPLACE },
+    mapAllKeys: true,
+    map: [],
+  };
+  await admin.put(`template/${order}/merge/templates/1`, { ...relation, createRemote: true, rules: [] });
+  const formIds = await Promise.all([newOrder(), newOrder(), newOrder()]);
+  const add = async (formId: string, index: number) => {
+    const key = `items.0.${index ? "fee" : "name"}`;
+    await attach(admin, `form/${formId}/attach/?key=${key}`, [`${index}.svg`]);
+    const child = { templateId: report, parentIds: [formId] };
+    return (await admin.post("form/", child)).json.formId;
+  };
+  const children = await Promise.all(formIds.map(add));
+  const other = (await admin.post("partner/", { name: "Weaver", originTemplateIds: [order] })).json.clientId;
+  await admin.put(`form/${formIds[0]}/sync/${partnerId}`);
+  await admin.put(`form/${formIds[2]}/sync/${other}`);
+
+  const [{ formId, attachments }] = (await admin.post("form/merge/", { formIds, targetId: "1" })).json.forms;
+  expect(attachments).toMatchObject([
+    { name: "0.svg", keys: ["items.0.name"] },
+    { name: "1.svg", keys: ["items.1.fee"] },
+  ]);
+  const parentsOf = async (id: string) => (await admin.get(`form/${id}`)).json.parentIds;
+  expect(await Promise.all(children.map(parentsOf))).toEqual([[formId], [formId], [formIds[2]]]);
+  expect((await admin.get(`form/${formIds[2]}`)).json.sync).toMatchObject({ clientId: other });
+});
