@@ -1,5 +1,6 @@
 import type { Static } from "typebox";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
@@ -36,7 +37,7 @@ export function attachmentsWith(
     );
     const stored = attachment.keys.filter((key) => !change || !isSent(key));
     const keys = [...stored.flatMap((key) => ofStored(key) ?? []), ...(change ? keysOf(change) : [])];
-    return { ...attachment, keys };
+    return withKeys(attachment, keys);
   });
   const arrived = sent.flatMap((each) => {
     const waiting = each.attachmentId ? undefined : store.waitingAttachments.get(each.fileId ?? "");
@@ -81,7 +82,13 @@ export function attachmentsIn(
     const path = row && order.pathOf(index < 0 ? row : inheritedRow(row, index));
     return row ? (path ? path + key.slice(length) : []) : key;
   };
-  return attachments.map((each) => ({ ...each, keys: each.keys.flatMap(moved) }));
+  return attachments.map((each) => withKeys(each, each.keys.flatMap(moved)));
+}
+
+/** One whose rows are gone goes on to name its field: whoever may not see that doesn't see the attachment either. */
+function withKeys(attachment: Attachment, keys: string[]): Attachment {
+  const fields = new Set(attachment.keys.map(removeKeyIndices));
+  return { ...attachment, keys: keys.length ? keys : [...fields] };
 }
 
 function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {

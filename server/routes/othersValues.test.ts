@@ -333,6 +333,21 @@ test("an import reads no list that its template names, but its company doesn't g
   expect([await valuesIn(admin, listId), await valuesIn(partner, listId)]).toEqual(["4711", "Cup"]);
 });
 
+test("an attachment of a hidden column stays hidden when its row is gone", async () => {
+  const { admin, inspector } = examples;
+  const items = { xtype: "dynamicpanel", key: "items", items: [{ xtype: "textfield", key: "price" }] };
+  const keyRestrictions = [{ key: "items.price", type: 2 }];
+  const pages = [{ xtype: "page", items: [items] }];
+  const templateId = await newTemplate({ keyRestrictions }, { pages, keyMap: [{ key: "items.price" }] });
+  const formId = await newDocument(templateId, { data: [{ k: "items.0.price", v: 5 }] });
+  await attach(admin, `form/${formId}/attach/?key=items.0.price`, ["Offer"]);
+  const taken = (await admin.get(`form/${formId}?applyLock=true`)).json;
+  const attachments = [{ ...taken.attachments[0], keys: [] }];
+  await admin.put(`form/${formId}`, { ...taken, data: [], attachments });
+  const lists = await Promise.all([admin, inspector].map((user) => user.get(`form/${formId}/attach/`)));
+  expect(lists.map(({ json }) => json.length)).toEqual([1, 0]);
+});
+
 test("attachments of a hidden field are neither listed nor read", async () => {
   const { admin, inspector, partner } = examples;
   const formId = await newDocument(await newTemplate());
