@@ -108,6 +108,33 @@ test("a row that wasn't made yet drops a choice when its filter changes, as the 
   controller.release();
 });
 
+const list = { items: [..."abcd"].map((t) => ({ t, f: t.toUpperCase() })), forceSelection: true };
+const choice = { xtype: "combo", key: "item", ...list };
+const choices = { xtype: "listcol", key: "item", editor: list };
+test.each([
+  ["repeated panel", { ...panel, items: [{ xtype: "container", items: [text("textfield"), choice] }] }],
+  ["table", { ...table, columns: [text("gridcol"), choices] }],
+])("rows of a %s that come, go and move keep the choices that their own filters allow", (_, described) => {
+  const random = randomFrom(11);
+  const items = [..."abcdabcdabcdabcdabcdabcd"];
+  const model: object[] = items.map((item) => ({ part: item.toUpperCase(), item }));
+  const conditionalStyles = [{ rule: "{rows.part}", fields: ["rows.item"], config: { filterValue: null } }];
+  const { find, document, form, controller } = openTestForm([described], {
+    data: entriesOf(model),
+    template: { conditionalStyles },
+  });
+  const part = find<Table | DynamicPanel>("rows");
+  for (let step = 0; step < 60; step++) {
+    const [at, to] = [random(model.length), random(model.length)];
+    const change = [insertRow, removeRow, moveRow][random(3)];
+    change(part, model, at, to);
+    if (random(2)) form.values.flush();
+  }
+  form.takeTyped();
+  expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(entriesOf(model));
+  controller.release();
+});
+
 test("what far rows fill in by themselves is calculated in its own row, when a row goes before they are made", () => {
   const copy = { xtype: "textfield", key: "price", autofill: "copyindex" };
   const rows = Array.from({ length: 30 }, (_, at) => ({ qty: at + 1 }));
@@ -149,29 +176,36 @@ function changeAtRandom({ find, form }: Opened, model: Model, random: Random): v
       model.limit = value * 5;
       find<BaseField>("limit").setValue(model.limit);
     },
-    function insert() {
-      rows.splice(at, 0, {});
-      if (part instanceof Table) part.insertRows(at);
-      else part.addChild(at);
-    },
-    function remove() {
-      rows.splice(at, 1);
-      if (part instanceof Table) part.deleteRows(at);
-      else part.removeChild(at);
-    },
+    () => insertRow(part, rows, at),
+    () => removeRow(part, rows, at),
     function moveOrPaste() {
       if (part instanceof Table) {
         for (const row of rows.slice(at, at + 2)) Object.assign(row, { qty: value + 1, price: 3 });
         part.grid.focus.set({ row: at, column: 1 });
         part.grid.clipboard.putCellData(`${value + 1}\t3\n${value + 1}\t3`);
-      } else {
-        rows.splice(to, 0, ...rows.splice(at, 1));
-        part.moveChild(at, to - at);
-      }
+      } else moveRow(part, rows, at, to);
     },
   ];
   changes[random(changes.length)]();
   if (random(2)) form.values.flush(); // else the next change comes within a moment
+}
+
+function insertRow(part: Table | DynamicPanel, rows: object[], at: number): void {
+  rows.splice(at, 0, {});
+  if (part instanceof Table) part.insertRows(at);
+  else part.addChild(at);
+}
+
+function removeRow(part: Table | DynamicPanel, rows: object[], at: number): void {
+  rows.splice(at, 1);
+  if (part instanceof Table) part.deleteRows(at);
+  else part.removeChild(at);
+}
+
+function moveRow(part: Table | DynamicPanel, rows: object[], at: number, to: number): void {
+  rows.splice(to, 0, ...rows.splice(at, 1));
+  if (part instanceof Table) part.moveRow(at, to - at);
+  else part.moveChild(at, to - at);
 }
 
 function entered({ rows, limit }: Model): Record<string, unknown> {
@@ -212,6 +246,10 @@ function entriesOf(rows: readonly object[]): Record<string, unknown> {
     Object.entries(row).map(([name, v]) => [`rows.${at}.${name}`, v]),
   );
   return Object.fromEntries(entries.filter(([, v]) => v !== undefined));
+}
+
+function text(xtype: string) {
+  return { xtype, key: "part" };
 }
 
 function number(key: string) {
