@@ -234,24 +234,23 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     if (!placeAfter) return false;
 
     const samples = [...this.#measured].flatMap(([block, all]) =>
-      Array.from(all.values(), ({ key, index }) => [key, placeAfter({ block, index })] as const),
+      Array.from(all.values(), ({ key, index }) => {
+        const place = placeAfter({ block, index });
+        return { from: key, to: place && this.valueKey(place.block, place.index) };
+      }),
     );
+    // Blocks that are there already may share their nominal measures.
     const shown = new Set(this.blocks.map((block) => this.getSpecKey(block)));
-    const specs = [...before].map(([cell, { block }]) => [
-      this.getSpecKey(block),
-      this.getSpecKey(places.get(cell)?.block ?? block),
-    ]);
-    const moved = (row: BlockRow): Settings => {
-      const fields: Settings = Object.fromEntries(samples.map(([key]) => [key, undefined]));
-      for (const [key, place] of samples)
-        if (place && row.get(key) !== undefined)
-          fields[this.valueKey(place.block, place.index)] = row.get(key);
-      // Blocks that are there already may share their nominal measures.
-      for (const [from, to] of specs) if (!shown.has(to)) fields[to] = row.get(from);
-      return fields;
-    };
+    const specs = Array.from(before, ([cell, { block }]) => ({
+      from: this.getSpecKey(block),
+      to: this.getSpecKey(places.get(cell)?.block ?? block),
+    })).filter(({ to }) => !shown.has(to));
     this.quietly(() => {
-      for (const row of this.source.records) row.set(moved(row));
+      for (const row of this.source.records) {
+        const left = samples.map(({ from }) => [from, undefined]);
+        const moved = [...samples, ...specs].flatMap(({ from, to }) => (to ? [[to, row.get(from)]] : []));
+        row.set(Object.fromEntries([...left, ...moved]));
+      }
     });
     return true;
   }
