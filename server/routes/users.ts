@@ -184,7 +184,7 @@ export function userRoutes(app: Api, server: Server): void {
     return store.users.put(user);
   }
 
-  /** Sign-in names are unique among all companies. */
+  /** Of all companies, only one can have somebody sign in under a name. */
   function mustBeUnused(userName: string, { tenantId }: Caller, old?: User): void {
     const minutes = takenNames.minutesLeft(tenantId);
     if (minutes) throw new Refusal(429, `Too many sign-in names were taken. Try again in ${minutes} min.`);
