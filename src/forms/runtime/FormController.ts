@@ -1,6 +1,7 @@
 import { chosenButtons, renamedChoices } from "../../base/calculation/radioChoices";
 import { wait } from "../../base/dates/clock";
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { separators } from "../../base/numbers/numberFormat";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import { ExitCheck } from "./ExitCheck";
@@ -41,6 +42,7 @@ export class FormController {
     const form = this.baseSetup(mode, document, template);
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
+    if (document.phantom) form.marks = separators;
     form.changes.during(() => {
       const follow = (changes: DataEntry[]) => {
         for (const { k, v } of changes) form.values.setValue(k, v);
@@ -49,6 +51,7 @@ export class FormController {
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
+    form.marks = separators;
     if (form.isReadOnly) return;
 
     void form.lists.loadDataViewLists();

@@ -4,7 +4,7 @@ import type { DerivingForm } from "../../base/calculation/Derived";
 import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
-import { separators } from "../../base/numbers/numberFormat";
+import type { NumberMarks } from "../../base/numbers/numberFormat";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { MergeResult } from "../../data/documents/mergeForms";
@@ -43,7 +43,8 @@ export class OpenForm implements Initializer, DerivingForm {
   /** Results of formulas that the document doesn't keep, by the variable's name. */
   readonly tempValues = new Map<string, FormulaInput>();
 
-  readonly marks = separators;
+  /** Until the user has the document, it holds what others have written. */
+  marks: NumberMarks | undefined;
   readonly calculationEngine = new Engine();
   readonly fields = new FieldFinder(() => this.pages);
   readonly inputs = new FormulaInputs(this);
