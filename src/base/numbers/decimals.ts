@@ -36,7 +36,7 @@ export function roundTo(value: number, places: number): number {
   return Number.isFinite(value) ? Number(roundedText(value, Math.max(0, places))) : value;
 }
 
-/** A number with the digits that it surely keeps. A third, taken from one, leaves 0.6666666666666667. */
+/** A number with the digits that it surely keeps. Divisions can make 36.99999999999999 of 37. */
 export function withoutNoise(value: number): number;
 export function withoutNoise(value: unknown): unknown;
 export function withoutNoise(value: unknown): unknown {

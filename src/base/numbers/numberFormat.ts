@@ -2,6 +2,9 @@ import { observable } from "mobx";
 import { memoize } from "../values/memoize";
 import { decimalText, roundedText, withoutNoise } from "./decimals";
 
+/** What stands for the number in a format, without a unit: "0,000.00" in "Fr. 0,000.00 / m2". */
+const PATTERN = /[.,]?[\d#](?:[\d#\s.,'\u2019]*[\d#])?/;
+
 /** The marks that the signed-in user reads numbers with. They can change at any time. */
 export const separators = observable({ decimal: ".", thousands: "," });
 
@@ -16,7 +19,7 @@ export interface NumberMarks {
  * A format without marks, or with more than two, leaves both out.
  */
 export const marksOf = memoize((format): Readonly<NumberMarks> => {
-  const marks = [...new Set(format.match(/[.,'\u2019](?=[\d#])/g))];
+  const marks = [...new Set(patternOf(format).replace(/[\s\d#]/g, ""))];
   if (marks.length === 1) return { decimal: marks[0], thousands: "" };
   if (marks.length === 2) return { decimal: marks[1], thousands: marks[0] };
   return { decimal: "", thousands: "" };
@@ -30,13 +33,14 @@ export function formatNumber(value: number, format: string, marks: NumberMarks =
   if (!Number.isFinite(value)) return "";
   // A format that doesn't show its own marks is read with the user's.
   const { decimal, thousands } = marks.decimal ? marks : separators;
-  const [places = ""] = /^[\d#]+/.exec(format.split(decimal)[1] ?? "") ?? [];
-  const most = places.length;
-  const least = places.replaceAll("#", "").length;
+  const pattern = patternOf(format);
+  const places = pattern.split(decimal)[1] ?? "";
+  const most = places.replace(/[^\d#]/g, "").length;
+  const least = places.replace(/\D/g, "").length;
 
   const [whole, fraction = ""] = roundedText(value, most).split(".");
   const digits = fraction.replace(/0+$/, "").padEnd(least, "0");
-  const grouped = thousands && format.includes(thousands) ? group(whole, thousands) : whole;
+  const grouped = thousands && pattern.includes(thousands) ? group(whole, thousands) : whole;
   return digits ? grouped + decimal + digits : grouped;
 }
 
@@ -109,6 +113,10 @@ export function ownSpelling(table: Iterable<string>): (text: string) => string {
 /** The format that shows so many decimal places with the user's separator. */
 export function formatWith(places: number): string {
   return places > 0 ? `0${separators.decimal}${"0".repeat(places)}` : "0";
+}
+
+function patternOf(format: string): string {
+  return PATTERN.exec(format)?.[0] ?? "";
 }
 
 /** Spreadsheets and phones write minus signs, spaces and apostrophes of their own. */
