@@ -11,17 +11,15 @@ export function handOn(store: Store, formId: string, successorId: string, hasHis
   const { channels, descents, tasks } = store;
   const renamed = (ids: readonly string[]) => renamedIn(ids, formId, successorId);
   for (const channel of channels.by("topic", formId)) {
-    const topicIds = renamed(channel.topics.map(({ topicId }) => topicId));
-    const [{ topicType }] = channel.topics;
-    channels.change(channel, { topics: topicIds.map((topicId) => ({ topicId, topicType })) });
+    const others = channel.topics.filter(({ topicId }) => topicId !== formId && topicId !== successorId);
+    channels.change(channel, { topics: [...others, { topicId: successorId, topicType: "form" }] });
   }
   for (const task of tasks.by("form", formId)) {
     const { inputFormIds, outputFormIds, createdFromFormId } = task;
-    const [createdFrom] = renamed(createdFromFormId ? [createdFromFormId] : []);
     tasks.change(task, {
       inputFormIds: renamed(inputFormIds),
       outputFormIds: renamed(outputFormIds),
-      createdFromFormId: createdFrom,
+      createdFromFormId: createdFromFormId === formId ? successorId : createdFromFormId,
     });
   }
   for (const descent of descents.by("origin", formId)) {

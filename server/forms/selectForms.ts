@@ -16,6 +16,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
 import type { FormTexts } from "./FormTexts.ts";
+import { successorOf } from "./handOn.ts";
 import { hasTagOn } from "./tagsOn.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
@@ -51,7 +52,8 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
   const marks = numberMarksOf(access.caller.user);
   const isTagged = (tagIds: string[]) => hasTagOn(access.store, access.caller.tenantId, tagIds);
   return access.select(
-    given(query.form, (ids) => forms.is(ids)),
+    // Links and notifications still name documents that were replaced.
+    given(query.form, (ids) => forms.is(ids.map((id) => successorOf(access.store, id)))),
     given(query.template, (ids) => forms.has("template", ids)),
     given(query.owner, (ids) => forms.has("owner", ids)),
     given(query.sync, (ids) => isExchangedWith(access, ids)),

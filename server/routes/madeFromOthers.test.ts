@@ -142,6 +142,7 @@ test.each([
   const made = await make(old, "2");
   const successor = createRemote ? made.forms[0] : (await admin.post("form/", made.form)).json;
   expect((await admin.get(`form/${old}`)).status).toBe(404);
+  expect((await admin.get(`form/?form=${old}`)).json.forms).toMatchObject([{ formId: successor.formId }]);
   const shown = (await admin.get(`form/${successor.formId}`)).json;
   expect(shown).toMatchObject({
     attachments: [{ name: "plan.svg" }],
