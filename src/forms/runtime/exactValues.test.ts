@@ -117,6 +117,23 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
 });
 
 test.each([
+  [{ xtype: "gridcol", editor: { regex: "^[A-Z]+$" } }, "ab", "AB"],
+  [{ xtype: "gridcol", editor: { vtype: "email" } }, "ann", "ann@vexo.example "],
+  [{ xtype: "numbercol", minValue: 2 }, "1", "2"],
+  [{ xtype: "datecol", editor: { minValue: "2026-01-01" } }, "2025-12-31", "2026-01-01"],
+  [{ xtype: "timecol", editor: { maxValue: "17:00" } }, "17:01", "17:00"],
+])("what can't be typed into %j can't be pasted either", (column, wrong, right) => {
+  const { find, stored } = open([
+    { xtype: "table", key: "t", clipboard: true, columns: [{ ...column, key: "a" }] },
+  ]);
+  const { clipboard } = find<Table>("t").grid;
+  clipboard.putCellData(wrong);
+  expect(stored()).toEqual({});
+  clipboard.putCellData(right);
+  expect(String(stored()["t.0.a"])).toBe(right.trim());
+});
+
+test.each([
   ["delta", { "t.0.unit": "Délta" }],
   ["mw", { "t.0.unit": "MW" }],
   ["kwh ", { "t.0.unit": "kWh" }],

@@ -141,10 +141,20 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */
   paste(text: string): boolean {
-    const value = this.readValue(this.readPasted(text));
+    const value = this.valueOfPasted(text);
     if (isEmpty(value) && text.trim()) return false;
     this.setValue(value);
     return true;
+  }
+
+  /** What a pasted text stands for in this field. */
+  valueOfPasted(text: string): unknown {
+    return this.readValue(this.readPasted(text));
+  }
+
+  /** Why the field would refuse to hold a value of its kind; nothing when it wouldn't. */
+  refusalOf(_value: unknown): string | undefined {
+    return undefined;
   }
 
   /** The field has got the focus. */
@@ -317,7 +327,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     const unreadable = this.typedText && this.textError(this.typedText);
     if (unreadable) return [unreadable];
     if (this.isEmpty && !this.allowBlank) return [this.blankText];
-    const error = this.validator?.(this.value);
+    const error = this.validator?.(this.value) ?? (this.isEmpty ? undefined : this.refusalOf(this.value));
     return error ? [error] : [];
   }
 

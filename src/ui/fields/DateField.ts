@@ -71,8 +71,12 @@ export class DateField extends settings(dateSettings, PickerField) {
     return day ?? (typeof limit === "string" ? this.#parse(limit) : undefined);
   }
 
-  /** Why a day can't be chosen; nothing when it can. */
-  refusalOf(date: Date): string | undefined {
+  override refusalOf(value: unknown): string | undefined {
+    const date = readDate(value);
+    return super.refusalOf(value) ?? (date && this.#refusalOfDay(date));
+  }
+
+  #refusalOfDay(date: Date): string | undefined {
     const { earliest, latest } = this;
     const day = startOfDay(date);
     if (earliest && day < startOfDay(earliest)) return `Not before ${formatDate(earliest, this.format)}`;
@@ -131,12 +135,6 @@ export class DateField extends settings(dateSettings, PickerField) {
   protected override textError(text: string): string | undefined {
     if (!text.trim() || this.#parse(text)) return undefined;
     return `This is no date such as ${formatDate(new Date(clock.now()), this.format)}.`;
-  }
-
-  protected override findErrors(): string[] {
-    const errors = super.findErrors();
-    const refusal = errors.length || !this.date ? undefined : this.refusalOf(this.date);
-    return refusal ? [refusal] : errors;
   }
 
   #parse(text: string): Date | undefined {

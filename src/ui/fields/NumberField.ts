@@ -56,6 +56,10 @@ export class NumberField extends settings(numberSettings, TextField) {
     return this.hideTrigger || this.isReadOnly ? super.buttons : [...super.buttons, ...spinButtons];
   }
 
+  override refusalOf(value: unknown): string | undefined {
+    return super.refusalOf(value) ?? limitError(value, this);
+  }
+
   protected override readValue(given: unknown): unknown {
     if (isBlank(given)) return null;
     const number =
@@ -95,10 +99,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override findErrors(): string[] {
-    if (this.isUnreadable) return [NOT_A_NUMBER];
-    const errors = super.findErrors();
-    const error = errors.length ? undefined : limitError(this.value, this);
-    return error ? [error] : errors;
+    return this.isUnreadable ? [NOT_A_NUMBER] : super.findErrors();
   }
 
   get #isEdited(): boolean {

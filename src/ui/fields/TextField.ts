@@ -62,6 +62,11 @@ export class TextField extends settings(textSettings, BaseField) {
     return !mask || mask.test(character);
   }
 
+  override refusalOf(value: unknown): string | undefined {
+    const text = this.valueToRaw(value);
+    return this.#lengthError(text) ?? this.#patternError(text) ?? this.#typeError(text);
+  }
+
   /** A formula can give a number, which stays one. */
   protected override readValue(given: unknown): unknown {
     return typeof given === "number" ? withoutNoise(given) : String(given ?? "");
@@ -78,15 +83,6 @@ export class TextField extends settings(textSettings, BaseField) {
   /** As an input shows it, and hands it back: its line breaks are plain, and a single line has none. */
   protected override valueToRaw(value: unknown): string {
     return shownText(value).replace(/\r\n?|\n/g, this.multiline ? "\n" : "");
-  }
-
-  protected override findErrors(): string[] {
-    const errors = super.findErrors();
-    if (errors.length || this.isEmpty) return errors;
-    const { text } = this;
-    return [this.#lengthError(text), this.#patternError(text), this.#typeError(text)].filter(
-      (error) => error !== undefined,
-    );
   }
 
   #withoutBlanks(text: string): string {

@@ -49,6 +49,10 @@ export class TimeField extends settings(timeSettings, ComboBox) {
     return time ? formatDate(time, this.format) : "";
   }
 
+  override refusalOf(value: unknown): string | undefined {
+    return super.refusalOf(value) ?? (typeof value === "string" ? this.#limitError(value) : undefined);
+  }
+
   protected override readValue(given: unknown): unknown {
     return readTime(given, this.format) ?? null;
   }
@@ -59,13 +63,6 @@ export class TimeField extends settings(timeSettings, ComboBox) {
 
   protected override textError(text: string): string | undefined {
     return !text.trim() || readTime(text, this.format) ? undefined : "This is no time such as 14:30.";
-  }
-
-  protected override findErrors(): string[] {
-    const errors = super.findErrors();
-    const { value } = this;
-    const error = errors.length || typeof value !== "string" ? undefined : this.#limitError(value);
-    return error ? [error] : errors;
   }
 
   #limitError(time: string): string | undefined {

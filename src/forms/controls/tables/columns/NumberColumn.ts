@@ -1,5 +1,4 @@
 import { asNumber } from "../../../../base/numbers/asNumber";
-import { limitError } from "../../../../base/numbers/numberLimits";
 import { numberInCell } from "../../../../base/numbers/shownNumbers";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
@@ -42,7 +41,6 @@ class NumberColumn extends settings(numberSettings, TableColumn) {
       ...common,
       format,
       toText: (value) => this.formatValue(value),
-      validate: (value) => limitError(value, this),
       renderSummary: (summary) =>
         this.summaryType === "count" ? String(summary) : this.formatValue(summary),
       editor: editor && storedEditor({ xtype: "numberfield", ...editor, ...own }),

@@ -1,4 +1,5 @@
 import { createElement, type ReactNode } from "react";
+import { isBlank } from "../../../../base/values/isEmpty";
 import { Component, createStored, optional, type Settings, settings } from "../../../../ui/Component";
 import { BaseField } from "../../../../ui/fields/BaseField";
 import { FormattedText } from "../../../../ui/fields/FormattedText";
@@ -164,6 +165,8 @@ export class TableColumn extends settings(columnSettings, Component) {
       summaryType: this.summaryType,
       value: (row) => this.read(row),
       changes: (value, row) => this.changesFor(value, row),
+      // However a value comes, it is one that can be typed.
+      validate: (value) => (isBlank(value) ? undefined : this.field?.refusalOf(value)),
       editor: this.readOnly || this.disabled ? undefined : this.editor,
       cellStyle: (_value, row) => table.rules.styleOf(row, this),
       cellClass: (_value, row) => (this.#isLocked(row) ? "read-only" : undefined),

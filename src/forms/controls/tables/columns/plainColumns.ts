@@ -5,7 +5,6 @@ import { shownText } from "../../../../base/numbers/numberFormat";
 import { compareNaturally } from "../../../../base/text/compareNaturally";
 import { isBlank } from "../../../../base/values/isEmpty";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
-import { DateField } from "../../../../ui/fields/DateField";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../../../ui/grid/columns/kinds/checkColumn";
 import { dateColumn } from "../../../../ui/grid/columns/kinds/dateColumn";
@@ -23,6 +22,7 @@ class TextColumn extends TableColumn {
     return textColumn({
       ...common,
       compare: compareNaturally,
+      parse: (text) => this.field?.valueOfPasted(text) ?? text,
       toText: (value) => shownText(value).replace(TYPED_LINE_BREAK, "\n"),
     });
   }
@@ -57,18 +57,7 @@ class DateColumn extends settings({ format: optional<string>() }, TableColumn) {
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
     // The calendar opens with the cell: a button for it would cover the date.
     const editor = common.editor && { openOnFocus: true, hideTrigger: true, ...common.editor };
-    return dateColumn({
-      ...common,
-      format: this.format,
-      editor,
-      validate: (value) => this.#refusalOf(value),
-    });
-  }
-
-  /** What is pasted keeps to the limits of what is typed. */
-  #refusalOf(value: unknown): string | undefined {
-    const date = readDate(value);
-    return date && this.field instanceof DateField ? this.field.refusalOf(date) : undefined;
+    return dateColumn({ ...common, format: this.format, editor });
   }
 }
 
