@@ -62,6 +62,12 @@ async function newOrder(): Promise<string> {
   return (await examples.admin.post("form/", { templateId: order, data })).json.formId;
 }
 
+async function edit(formId: string, key: string, v: number) {
+  const taken = (await examples.admin.get(`form/${formId}?applyLock=true`)).json;
+  const data = taken.data.map((entry: DataEntry) => (entry.k === key ? { k: key, v } : entry));
+  return examples.admin.put(`form/${formId}`, { ...taken, data });
+}
+
 const { MERGE_ACTION_CREATE_AS_CHILD: child, MERGE_ACTION_CREATE_AS_PARENT: parent } = Const;
 const { MERGE_ACTION_COPY: copy } = Const;
 
@@ -98,6 +104,19 @@ test.each<
   if (isShared) expect(await valuesFor(partner, formId)).toEqual(values);
 });
 
+test("what is hidden from a partner in both documents goes along, and follows later changes", async () => {
+  const { admin, partner } = examples;
+  const relation = { targetId: "1", templateId: order, action: child, mapAllKeys: true, updateAllKeys: true };
+  await admin.put(`template/${order}/merge/templates/1`, { ...relation, rules: [], map: [] });
+  const origin = await newOrder();
+  const merge = { formIds: [origin], targetId: "1", syncTo: [partnerId] };
+  const [{ formId }] = (await admin.post("form/merge/", merge)).json.forms;
+  await partner.put(`form/${formId}/sync`); // nothing follows while a partner has it
+  await edit(origin, "price", 50);
+  expect(await valuesFor(admin, formId)).toEqual({ ...everything, price: 50 });
+  expect(await valuesFor(partner, formId)).not.toHaveProperty("price");
+});
+
 test.each([
   ["kept at once", true],
   ["finished on a device", false],
@@ -113,11 +132,6 @@ test.each([
   await relation("3", order, child);
   const make = async (formId: string, targetId: string) =>
     (await admin.post("form/merge/", { formIds: [formId], targetId })).json;
-  const edit = async (formId: string, lot: number) => {
-    const taken = (await admin.get(`form/${formId}?applyLock=true`)).json;
-    const data = taken.data.map((entry: DataEntry) => (entry.k === "lot" ? { ...entry, v: lot } : entry));
-    return admin.put(`form/${formId}`, { ...taken, data });
-  };
 
   const origin = await newOrder();
   const [{ formId: old }] = (await make(origin, "3")).forms;
@@ -161,9 +175,9 @@ test.each([
   expect(await valuesFor(inspector, successor.formId)).not.toHaveProperty("margin");
 
   expect((await admin.get(`form/${follower.formId}`)).json.parentIds).toEqual([successor.formId]);
-  await edit(origin, 600);
+  await edit(origin, "lot", 600);
   expect(await valuesFor(admin, follower.formId)).toMatchObject({ lot: 600 });
-  await edit(successor.formId, 700);
+  await edit(successor.formId, "lot", 700);
   expect(await valuesFor(admin, follower.formId)).toMatchObject({ lot: 700 });
   const history: { data: DataEntry[] }[] = (await admin.get(`form/${successor.formId}/history`)).json;
   expect(history.map(({ data }) => data.find(({ k }) => k === "lot")?.v)).toEqual([
