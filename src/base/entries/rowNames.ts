@@ -44,7 +44,8 @@ export function placedPath(names: RowNames, path: string): string | undefined {
 }
 
 /**
- * Lets the names of a part's rows follow the rows. Those that none comes to are new.
+ * Lets the names of a part's rows follow the rows. Places that none comes to get new names, also those behind the last row:
+ * whoever fills one next has not entered the row that was there.
  * @param path that of the part: "rooms.3.walls."
  * @param counts how many rows it had before, and how many it has now
  */
@@ -57,21 +58,25 @@ export function moveRowNames(
   const part = namedPath(names, path).slice(0, -1);
   const rows: string[] = [];
   const known = names[part] ?? [];
-  for (let place = 0; place < Math.max(before, known.length); place += 1) {
+  const count = Math.max(before, now, known.length);
+  for (let place = 0; place < count; place += 1) {
     const name = known[place] ?? nameOfPlace(place);
     const next = move(place) ?? place;
     if (next === false) forgetWithin(names, `${part}.${name}.`);
     else rows[next] = name;
   }
-  names[part] = Array.from({ length: Math.max(now, rows.length) }, (_, place) => rows[place] ?? shortId());
+  names[part] = Array.from({ length: count }, (_, place) => rows[place] ?? shortId());
 }
 
-/** Names a row that has come in behind all others. */
-export function addRowName(names: RowNames, path: string, place: number): void {
+/**
+ * Names a row that has come in.
+ * @param before how many rows there were
+ */
+export function addRowName(names: RowNames, path: string, place: number, before: number): void {
   const part = namedPath(names, path).slice(0, -1);
   names[part] ??= [];
   const rows = names[part];
-  while (rows.length < place) rows.push(nameOfPlace(rows.length));
+  while (rows.length < before) rows.push(nameOfPlace(rows.length));
   rows.splice(place, 0, shortId());
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { namedPath } from "../../base/entries/rowNames";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { type Random, randomFrom } from "../../base/testing/randomFrom";
 import type { BaseField } from "../../ui/fields/BaseField";
@@ -56,8 +57,12 @@ test.each([
       const model = { rows: Array.from({ length: 30 }, (_, at) => ({ qty: at + 1, price: 2 })), limit: 30 };
       const opened = openTestForm([rows, ...others], { data: entered(model), template });
       await clock.advance(0);
+      const names = new Map<object, string>();
       // Looking at the rows makes the deferred ones, so that it comes last.
-      for (let step = 0; step < seed * 3; step++) changeAtRandom(opened, model, random);
+      for (let step = 0; step < seed * 3; step++) {
+        changeAtRandom(opened, model, random);
+        mustKeepNames(names, opened, model);
+      }
       opened.form.takeTyped();
 
       const stored = Object.fromEntries(opened.document.data.map(({ k, v }) => [k, v]));
@@ -160,6 +165,16 @@ test("the check at exit finds what is missing in a row that wasn't made yet", ()
   expect(screen.highlightComponent.mock.calls[0][0].dataKey).toBe("rows.40.price");
   controller.release();
 });
+
+/** Each row has a name that no other one has, nor has had. */
+function mustKeepNames(names: Map<object, string>, { document }: Opened, { rows }: Model): void {
+  const present = [...rows, {}].map((row, at) => [row, namedPath(document.rowNames, `rows.${at}.`)] as const);
+  for (const [row, name] of present) {
+    if (!names.has(row)) expect([...names.values()]).not.toContain(name);
+    else expect(name).toBe(names.get(row));
+  }
+  for (const [row, name] of present.slice(0, -1)) names.set(row, name);
+}
 
 function changeAtRandom({ find, form }: Opened, model: Model, random: Random): void {
   const part = find<Table | DynamicPanel>("rows");

@@ -15,9 +15,10 @@ export class Rows {
 
   /** A row has come in at the index. */
   onInsert(container: Component, index: number): void {
-    const isLast = index === countRows(container) - 1;
+    const before = countRows(container) - 1;
+    const isLast = index === before;
     this.#change(container, index, (path, rowPath) => {
-      this.#changeNames(container, (names) => addRowName(names, path, index));
+      this.#changeNames(container, (names) => addRowName(names, path, index, before));
       // What a new last row has reported of itself already stands at its place.
       if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
