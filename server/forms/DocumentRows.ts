@@ -55,6 +55,7 @@ export class RowSchema {
 export class NameList {
   readonly names: string[] = [];
   readonly #places = new Map<string, number>();
+  #filled = 0;
 
   /** @param isGiven whether they are all that there are; otherwise, others go by their places */
   constructor(
@@ -64,13 +65,20 @@ export class NameList {
     for (const name of names) this.#add(name);
   }
 
+  /** Up to the last row that holds something. */
+  get filled(): readonly string[] {
+    return this.names.slice(0, this.#filled);
+  }
+
   at(place: number): string {
     while (this.names.length <= place) this.#add(nameOfPlace(this.names.length));
+    this.#filled = Math.max(this.#filled, place + 1);
     return this.names[place];
   }
 
   including(name: string): string {
     if (!this.#places.has(name)) this.#add(name);
+    this.#filled = Math.max(this.#filled, this.#places.get(name)! + 1);
     return name;
   }
 

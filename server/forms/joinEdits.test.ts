@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { joinEdits } from "./joinEdits.ts";
@@ -90,6 +91,22 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
   const [mine, old, theirs] = [own, before, present].map((rows) => visit(rows));
   if (typeof joined === "string") expect(() => join(mine, old, theirs)).toThrow(joined);
   else expect(stored(join(mine, old, theirs).content)).toEqual(stored(visit(joined)));
+});
+
+test("a row that comes back brings all that lies in it, and rows that nobody has filled stand last", () => {
+  const rooms = (texts: Record<string, string>, rowNames: RowNames) => {
+    const data = Object.entries(texts).map(([k, v]) => ({ k, v }));
+    return { data, files: [], rowNames, tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const walls = { "rooms.0.walls.0.spot": "Hem", "rooms.0.walls.1.spot": "Cuff" };
+  const names = { rooms: ["a"], "rooms.a.walls": ["b", "c"] };
+  const own = rooms({ ...walls, "rooms.0.note": "torn" }, names);
+  const present = rooms({}, { rooms: [], "rooms.a.walls": ["c"] });
+  expect(stored(join(own, rooms(walls, names), present).content)).toEqual(stored(own));
+  const theirs = visit(["a Hem", "empty -"]);
+  expect(join(visit(["a Hem", "b Zip"]), visit(["a Hem"]), theirs).content.rowNames).toEqual({
+    rows: ["a", "b", "empty"],
+  });
 });
 
 test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {

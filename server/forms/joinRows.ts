@@ -17,10 +17,15 @@ interface RemovedRow extends Pick<Row, "part" | "name"> {
 export function commonOrder(states: States): RowOrder {
   const parts = new Set(states.flatMap(({ lists }) => [...lists.keys()]));
   const lists = Array.from(parts, (part) => {
-    const [mine, old, theirs] = states.map(({ lists }) => lists.get(part)?.names ?? []);
+    const own = states.map(({ lists }) => lists.get(part));
+    const [mine, old, theirs] = own.map((list) => list?.filled ?? []);
     const [first, second] =
       isReordered(theirs, old) && !isReordered(mine, old) ? [theirs, mine] : [mine, theirs];
-    return [part, new NameList(withOthers(withOthers(first, second), old), true)] as const;
+    const empty = own.flatMap((list) => list?.names ?? []);
+    return [
+      part,
+      new NameList(new Set([...withOthers(withOthers(first, second), old), ...empty]), true),
+    ] as const;
   });
   return new RowOrder(new Map(lists));
 }
@@ -70,21 +75,25 @@ export function withLeftRows(
   removed: ReadonlyMap<string, RemovedRow>,
 ): FormContent {
   const idOf = ({ part, name }: Pick<Row, "part" | "name">) => `${part}.${name}`;
-  const staying = new Set(Array.from(removed.values(), (row) => (row.stays ? idOf(row) : "")));
+  const known = new Map(Array.from(removed.values(), (row) => [idOf(row), row]));
   const gone = new Set<string>();
   const left = new Map<string, NameList>();
   for (const [part, { names }] of lists) {
+    // Who has removed a row that stays has no say in what lies in it.
+    const around = rowsIn(part).find((row) => known.has(row));
+    const isOwn = around === undefined ? undefined : known.get(around)?.isOwn;
     const own = names.filter((name) => {
-      const [isMine, isOld, isTheirs] = states.map((rows) => rows.placeOf({ part, name }) !== undefined);
-      const isLeft = !isOld || (isMine && isTheirs) || staying.has(idOf({ part, name }));
-      if (!isLeft) gone.add(idOf({ part, name }));
+      const row = { part, name };
+      const [isMine, isOld, isTheirs] = states.map((rows) => rows.placeOf(row) !== undefined);
+      const isKept = !isOld || (isMine && isTheirs) || known.get(idOf(row))?.stays;
+      const isLeft = isOwn === undefined ? isKept : isOwn ? isTheirs : isMine;
+      if (!isLeft) gone.add(idOf(row));
       return isLeft;
     });
     left.set(part, new NameList(own, true));
   }
 
-  const isInGone = (part: string) =>
-    Array.from(part.matchAll(/\./g), ({ index }) => part.slice(0, index)).some((row) => gone.has(row));
+  const isInGone = (part: string) => rowsIn(part).some((row) => gone.has(row));
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames: RowNames = {};
   for (const [part, { names }] of left) if (listed.has(part) && !isInGone(part)) rowNames[part] = names;
@@ -92,4 +101,9 @@ export function withLeftRows(
   const common = Object.fromEntries(Array.from(lists, ([part, { names }]) => [part, names]));
   const rows = new DocumentRows({ ...content, rowNames: common }, states[0].schema);
   return { ...content, ...rows.valuesIn(new RowOrder(left)), rowNames };
+}
+
+/** What a part may lie in: "rooms" and "rooms.k3f9a2x" for "rooms.k3f9a2x.walls". */
+function rowsIn(part: string): string[] {
+  return Array.from(part.matchAll(/\./g), ({ index }) => part.slice(0, index));
 }
