@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
 import type { Form } from "./Form.ts";
@@ -17,17 +18,30 @@ export interface Descent extends Owned {
   present: Standing;
 }
 
-/** A state of the origins. */
-export interface Standing {
-  upTo: string;
+/** How a document's rows are found in its origins. */
+export interface RowOrigin {
   /** Path of the table row that the document is made from, with the names of rows: "items.k3f9a2x.". */
   pluck?: string;
+  /**
+   * The rows that the document calls after their places, as older pages and servers have made it. Nothing while that isn't
+   * known.
+   */
+  unnamed?: RowNames;
+}
+
+/** A state of the origins. */
+export interface Standing extends RowOrigin {
+  upTo: string;
 }
 
 /** The present state of documents. Their versions can be a little ahead of the clock. */
-export function standingOf({ formVersions }: Store, formIds: readonly string[], pluck?: string): Standing {
+export function standingOf(
+  { formVersions }: Store,
+  formIds: readonly string[],
+  { pluck, unnamed }: RowOrigin,
+): Standing {
   const times = formIds.map((formId) => Date.parse(formVersions.lastOrder("form", formId) ?? ""));
-  return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck };
+  return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck, unnamed };
 }
 
 /** Notes what a document is being made from, under an id that is the same when the request comes again. */
@@ -37,12 +51,16 @@ export function noteOrigins(
   { pluck, ...origins }: Pick<Descent, "originIds" | "targetId" | "formId"> & Pick<Standing, "pluck">,
 ): void {
   if (store.descents.get(relationshipId)) return;
-  const present = standingOf(store, origins.originIds, pluck);
+  const present = standingOf(store, origins.originIds, { pluck, unnamed: origins.formId ? {} : undefined });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */
-export function tieToOrigins(access: FormAccess, { formId }: Form, relationshipId: string | undefined): void {
+export function tieToOrigins(
+  access: FormAccess,
+  { formId, content }: Form,
+  relationshipId: string | undefined,
+): void {
   const { descents, forms } = access.store;
   const descent = descents.get(relationshipId ?? "");
   if (!descent || descent.formId || descent.tenantId !== access.caller.tenantId) return;
@@ -51,5 +69,6 @@ export function tieToOrigins(access: FormAccess, { formId }: Form, relationshipI
     return origin !== undefined && access.may("view", origin);
   };
   if (!descent.originIds.every(isSeen)) return;
-  descents.change(descent, { formId });
+  const isNamed = Object.keys(content.rowNames ?? {}).length > 0;
+  descents.change(descent, { formId, present: { ...descent.present, unnamed: isNamed ? {} : undefined } });
 }

@@ -13,7 +13,7 @@ import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
-import { type Descent, standingOf } from "./Descent.ts";
+import { type Descent, type RowOrigin, standingOf } from "./Descent.ts";
 import type { Values } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
@@ -144,7 +144,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
     : changesFromOrigins(access, formId);
   const { rows, news }: ChangesFromOrigins = JSON.parse(json);
   for (const descent of changed.filter(({ relationshipId }) => relationshipId in rows)) {
-    const present = standingOf(store, descent.originIds, rows[descent.relationshipId] ?? undefined);
+    const present = standingOf(store, descent.originIds, rows[descent.relationshipId]);
     store.descents.change(descent, { present });
   }
   if (!news) return form;
@@ -185,8 +185,8 @@ export function withFollowed(
 
 /** What a document takes over from its origins. */
 interface ChangesFromOrigins {
-  /** The rows that it is made from, by the relationships that it has followed. */
-  rows: Record<string, string | null>;
+  /** By the relationships that it has followed. */
+  rows: Record<string, RowOrigin>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
     values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
@@ -204,7 +204,7 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    changes.rows[descent.relationshipId] = change.row ?? null;
+    changes.rows[descent.relationshipId] = change.rows;
     content = withChanges(content, change.before, change.after, change.target, form.attachments);
   }
   if (content !== form.content) {
@@ -222,21 +222,26 @@ function withChanges(
   template: Template,
   attachments: readonly Attachment[],
 ): FormContent {
-  const named = { ...own, rowNames: namedLike(before.rowNames, own.rowNames) };
   const present = { ...after, locationMarkers: own.locationMarkers };
-  const { content, taken } = joinContents({ own: named, before, present }, template, { bringsBack: false });
+  const { content, taken } = joinContents({ own, before, present }, template, { bringsBack: false });
   return taken.length ? refreshDerived(content, taken, template, attachments) : own;
 }
 
-/** Documents that were made before rows had names call those of their origins after their places. */
-function namedLike(origin: RowNames = {}, own: RowNames = {}): RowNames {
-  const named = { ...origin, ...own };
-  for (const [part, names] of Object.entries(own)) {
-    const known = new Map(origin[part]?.map((name, place) => [nameOfPlace(place), name]));
-    const common = new Set(known.values());
-    if (!names.some((name) => common.has(name))) named[part] = names.map((name) => known.get(name) ?? name);
-  }
-  return named;
+/** The names of an origin's rows as they are in a document that calls some of them after their places. */
+function namedAfterPlaces(names: RowNames, unnamed: RowNames): RowNames {
+  const places = new Map<string, string>();
+  for (const [part, rows] of Object.entries(unnamed))
+    for (const [place, name] of rows.entries()) places.set(`${part}.${name}`, nameOfPlace(place));
+  const pathOf = (part: string) =>
+    part.replace(/[^.]+/g, (step, at: number) => places.get(part.slice(0, at) + step) ?? step);
+  // Where no list is given, each place would have a row.
+  const parts = new Set([...Object.keys(unnamed), ...Object.keys(names)]);
+  return Object.fromEntries(
+    Array.from(parts, (part) => {
+      const rows = names[part] ?? [];
+      return [pathOf(part), rows.map((name) => places.get(`${part}.${name}`) ?? name)];
+    }),
+  );
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
@@ -271,7 +276,11 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
   const before = merge(earlier.map((version) => version?.content));
   const after = merge(origins.map((origin) => origin?.content));
   if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
-  return { target, before, after, row };
+  const { unnamed = before.rowNames ?? {} } = present;
+  const named = ({ rowNames = {}, ...values }: Values): Values => {
+    return { ...values, rowNames: namedAfterPlaces(rowNames, unnamed) };
+  };
+  return { target, before: named(before), after: named(after), rows: { pluck: row, unnamed } };
 }
 
 /** Whether a company may see a document. */

@@ -24,7 +24,7 @@ export function handOn(store: Store, formId: string, successorId: string, hasHis
   }
   for (const descent of descents.by("origin", formId)) {
     const originIds = renamed(descent.originIds);
-    const present = hasHistory ? descent.present : standingOf(store, originIds, descent.present.pluck);
+    const present = hasHistory ? descent.present : standingOf(store, originIds, descent.present);
     descents.change(descent, { originIds, present });
   }
   if (hasHistory)

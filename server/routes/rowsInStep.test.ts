@@ -78,6 +78,26 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
   },
 );
 
+test("a row of a document's own is never taken for one of its origin", async () => {
+  const { admin } = examples;
+  const { formId } = (await admin.post("form/", { templateId: orderId, data: [] })).json;
+  const { form } = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
+  const check = (await admin.post("form/", form)).json.formId;
+  const change = async (id: string, work: (copy: EditedCopy<Copy>) => void) => {
+    const { json } = await admin.get(`form/${id}?applyLock=true`);
+    work(new EditedCopy<Copy>(json));
+    expect((await admin.put(`form/${id}`, json)).status).toBe(200);
+  };
+  await change(check, (copy) => copy.set("rows.0.name", "own"));
+  await change(formId, (copy) => {
+    copy.insertRow("rows.", 0);
+    copy.set("rows.0.name", "theirs");
+  });
+  await change(check, (copy) => copy.removeRow("rows.", 0));
+  await change(formId, (copy) => copy.set("rows.0.qty", "9"));
+  expect((await admin.get(`form/${check}`)).json.data).toEqual([{ k: "rows.0.name", v: "own" }]);
+});
+
 test("a document is made from the row that the user has seen, and follows it wherever it goes", async () => {
   const { admin } = examples;
   const targetId = "2";
