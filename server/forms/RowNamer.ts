@@ -22,7 +22,9 @@ export class RowNamer {
     let row = this.rows.rowAround(sourceKey)?.row;
     for (const path of this.target.pathsAround(key).reverse()) {
       if (!row) return;
-      if (!this.#names.has(path)) this.#names.set(path, inheritedName(row, this.index));
+      // Blocks have names already, as values.
+      if (!this.#names.has(path) && !this.target.isBlock(path))
+        this.#names.set(path, inheritedName(row, this.index));
       row = row.around;
     }
   }
