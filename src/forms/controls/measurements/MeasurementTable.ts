@@ -15,7 +15,7 @@ import type { BlockPart } from "./layOutBlocks";
 import { MatrixTable } from "./MatrixTable";
 import { blockColumnsOf, metaColumnsOf } from "./measurementColumns";
 import { isValueColumn } from "./nextValueCell";
-import { type CellPlaces, sampleMover } from "./sampleMover";
+import { type CellPlaces, type SamplePlace, sampleMover } from "./sampleMover";
 
 const measurementSettings = {
   /** What is entered is measured, and not how far it is off. */
@@ -43,9 +43,8 @@ const measurementSettings = {
 const SAMPLE_KEY = /^sizes\.\{(.*)\}\.measurements\.(\d+)\._$/s;
 
 /** A value's place in a row. */
-interface Sample {
+interface Sample extends SamplePlace {
   key: string;
-  index: number;
 }
 
 type Row = Readonly<Settings>;
@@ -60,6 +59,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   readonly #measured = new Map<string, Map<number, Sample>>();
   /** Where the matrix has had its samples, if one lays out the chart. */
   #places: CellPlaces = new Map();
+  /** How many samples the matrix has counted in each block. */
+  #counted: ReadonlyMap<string, number> = new Map();
   /** Knows the texts of the listed points. */
   #points: ComboBox | undefined;
 
@@ -141,12 +142,15 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
 
   /**
    * Takes its blocks from a matrix: one for each count above zero, with so many samples. What was measured stays with its
-   * cell of the matrix, whatever that is called now.
+   * cell of the matrix, whatever that is called now. Where the matrix was changed outside of this form, that cell isn't
+   * known: then it stays under the name that it has.
    */
   repeatFromValue(matrix: unknown): void {
     if (!(matrix instanceof MatrixTable) || this.isUnreadable) return;
-    const { sizes, places } = matrix.layOutSamples();
-    const hasMoved = this.#followCells(places);
+    const { sizes: counted, places } = matrix.layOutSamples();
+    const { hasMoved, uncounted } = this.#followCells(places, counted);
+    const sizes = new Map(counted);
+    for (const { block, index } of uncounted) sizes.set(block, Math.max(sizes.get(block) ?? 0, index + 1));
     const blocks = [...sizes.keys()];
     const haveSameNames = !hasMoved && compareStructural(blocks, [...this.blocks]);
     if (haveSameNames && compareStructural(sizes, this.blockSizeByItem)) return;
@@ -226,19 +230,40 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     this.picker = picker;
   }
 
-  /** Moves what was measured to the places that its cells of the matrix have now. Returns whether any has another one. */
-  #followCells(places: CellPlaces): boolean {
+  /**
+   * Moves what was measured to the places that its cells of the matrix have now. Returns whether any has another one, and
+   * where the samples are that the matrix didn't count.
+   */
+  #followCells(
+    places: CellPlaces,
+    counted: ReadonlyMap<string, number>,
+  ): { hasMoved: boolean; uncounted: SamplePlace[] } {
     const before = this.#places;
+    const uncounted = this.#uncountedSamples();
     this.#places = places;
+    this.#counted = counted;
     const placeAfter = sampleMover(before, places);
-    if (!placeAfter) return false;
+    if (!placeAfter) return { hasMoved: false, uncounted };
 
-    const samples = [...this.#measured].flatMap(([block, all]) =>
-      Array.from(all.values(), ({ key, index }) => {
-        const place = placeAfter({ block, index });
-        return { from: key, to: place && this.valueKey(place.block, place.index) };
-      }),
+    const samples = [...this.#measured.values()].flatMap((all) =>
+      [...all.values()]
+        .filter((sample) => !uncounted.includes(sample))
+        .map((sample) => {
+          const place = placeAfter(sample);
+          return { from: sample.key, to: place && this.valueKey(place.block, place.index) };
+        }),
     );
+    // They stay, or stand behind those that come to their places.
+    const taken = new Set(samples.flatMap(({ from, to }) => (to && this.#isMeasured(from) ? to : [])));
+    const left = uncounted.map(({ key, block, index }) => {
+      let place = { block, index };
+      while (taken.has(this.valueKey(block, place.index)))
+        place = { block, index: Math.max(place.index + 1, counted.get(block) ?? 0) };
+      const to = this.valueKey(block, place.index);
+      taken.add(to);
+      samples.push({ from: key, to });
+      return place;
+    });
     // Blocks that are there already may share their nominal measures.
     const shown = new Set(this.blocks.map((block) => this.getSpecKey(block)));
     const specs = Array.from(before, ([cell, { block }]) => ({
@@ -247,12 +272,24 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     })).filter(({ to }) => !shown.has(to));
     this.quietly(() => {
       for (const row of this.source.records) {
-        const left = samples.map(({ from }) => [from, undefined]);
+        const gone = samples.map(({ from }) => [from, undefined]);
         const moved = [...samples, ...specs].flatMap(({ from, to }) => (to ? [[to, row.get(from)]] : []));
-        row.set(Object.fromEntries([...left, ...moved]));
+        row.set(Object.fromEntries([...gone, ...moved]));
       }
     });
-    return true;
+    return { hasMoved: true, uncounted: left };
+  }
+
+  /** What is measured and shown, though the matrix didn't count it. */
+  #uncountedSamples(): Sample[] {
+    return this.blocks.flatMap((block) => {
+      const counted = this.#counted.get(block) ?? 0;
+      return this.#samplesOf(block).filter(({ key, index }) => index >= counted && this.#isMeasured(key));
+    });
+  }
+
+  #isMeasured(key: string): boolean {
+    return this.source.records.some((row) => typeof row.get(key) === "number");
   }
 
   #noteMeasured(keys: readonly string[]): void {
@@ -265,7 +302,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   /** Returns the sample's key. */
   #noteSample(block: string, index: number): string {
     const samples = this.#measured.get(block) ?? new Map<number, Sample>();
-    const sample = samples.get(index) ?? { key: this.valueKey(block, index), index };
+    const sample = samples.get(index) ?? { key: this.valueKey(block, index), block, index };
     this.#measured.set(block, samples.set(index, sample));
     return sample.key;
   }
@@ -281,7 +318,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     return [...sizes].some(([block, size]) => {
       const samples = [...(this.#measured.get(block)?.values() ?? [])];
       const changed = samples.filter(({ index }) => index < size !== index < this.sizeOf(block));
-      return this.source.records.some((row) => changed.some(({ key }) => typeof row.get(key) === "number"));
+      return changed.some(({ key }) => this.#isMeasured(key));
     });
   }
 }

@@ -314,6 +314,40 @@ test("whatever a matrix calls its rows, and however many pieces it counts, what 
   }
 });
 
+test("what was measured stays where somebody else has changed the matrix", async () => {
+  const matrix = ["Cyan", "Black"].map((label) => ({ label, items: [{ name: "x", _: 2 }] }));
+  const chart = [measured("Chest", { "Cyan Dark | x": [1, 2], "Black | x": [3, 4, 5] })];
+  const { find, document } = openTestForm(
+    [
+      { xtype: "matrixtable", key: "m" },
+      { xtype: "measurementtable", key: "t" },
+    ],
+    {
+      template: { repeaters: [{ from: "m", to: ["t"] }] },
+      data: Object.fromEntries([...entries("m", matrix), ...entries("t", chart)]),
+    },
+  );
+  const { records } = find<MatrixTable>("m").source;
+  const stored = async () => {
+    await clock.advance(10);
+    const [{ sizes }] = readMeasurements({ document }, "t") as { sizes: Row[] }[];
+    return Object.fromEntries(
+      sizes.map(({ name, measurements = [] }) => [name, (measurements as Row[]).map((sample) => sample._)]),
+    );
+  };
+  const measuredBefore = { "Cyan Dark | x": [1, 2], "Black | x": [3, 4, 5] };
+  find<MatrixTable>("m").fire("afterrender");
+  expect(await stored()).toEqual({ "Cyan | x": [], ...measuredBefore });
+  records[0].set({ "items.{x}._": 1 });
+  expect(await stored()).toEqual({ "Cyan | x": [], ...measuredBefore });
+
+  // A row that gets the former name has what was measured under it, behind its own.
+  records[0].set({ label: "Cyan Dark" });
+  expect(await stored()).toEqual(measuredBefore);
+  records[1].set({ label: "Cyan Dark" });
+  expect(await stored()).toEqual({ "Cyan Dark | x": [1, 3, 4, 2], "Black | x": [undefined, undefined, 5] });
+});
+
 test.each([undefined, "\\| (.*)$", "^(.*) \\|"])(
   "a row of a matrix that is called anew keeps its nominal measures, shared by %s",
   async (blockSpecRegex) => {
