@@ -1,6 +1,7 @@
 import type { FastifyInstance } from "fastify";
 import type { Api, SchemaTypes } from "../http/Api.ts";
 import { checkRequests } from "../http/checkRequests.ts";
+import { limitRequests } from "../http/limitRequests.ts";
 import { queueLongBodies } from "../http/queueLongBodies.ts";
 import { transactRequests } from "../http/transactRequests.ts";
 import type { Server } from "../Server.ts";
@@ -89,5 +90,6 @@ export async function serveApi(api: FastifyInstance, server: Server): Promise<vo
   checkRequests(api);
   transactRequests(api, server.store);
   carryOutRequests(api, server.holdUps);
+  limitRequests(api);
   for (const addRoutes of families) await addRoutes(api.withTypeProvider<SchemaTypes>(), server);
 }
