@@ -32,8 +32,8 @@ export function idsIn(pages: readonly PageComponent[] = [], ids: WalkOptions["id
  * ids: that is how one is found that was copied to another page and deleted where it was.
  */
 export function movesBetween(before: readonly KnownId[], after: readonly KnownId[]): Move[] {
-  const is = group(after, "itemId", "id");
-  return Array.from(group(before, "itemId", "id")).flatMap(([itemId, had]) => {
+  const is = groupIds(after, "itemId", "id");
+  return Array.from(groupIds(before, "itemId", "id")).flatMap(([itemId, had]) => {
     const has = is.get(itemId) ?? [];
     const isMove = (from: string, to: string) => from !== to && !(has.includes(from) && had.includes(to));
     return had.flatMap((from) =>
@@ -48,7 +48,7 @@ export function movesBetween(before: readonly KnownId[], after: readonly KnownId
  * id that such a one had before: what names it means the other component.
  */
 export function movedKeys(before: readonly KnownId[], after: readonly KnownId[]): MovedKeys | undefined {
-  const [had, has] = [before, after].map((known) => group(known, "id", "itemId"));
+  const [had, has] = [before, after].map((known) => groupIds(known, "id", "itemId"));
   const moves = clearMoves(movesBetween(before, after), had, has);
   if (!moves.length) return undefined;
   const moved = new Map([...had.keys(), ...has.keys()].map((id) => [id, id]));
@@ -122,7 +122,7 @@ function followSummary(moved: MovedKeys, start: string): string | undefined {
 type Grouped = ReadonlyMap<string, readonly string[]>;
 
 /** The ids by their components, or the components by their ids. */
-function group(known: readonly KnownId[], by: keyof KnownId, of: keyof KnownId): Grouped {
+export function groupIds(known: readonly KnownId[], by: keyof KnownId, of: keyof KnownId): Grouped {
   const found = new Map<string, string[]>();
   for (const each of known) addToGroup(found, each[by], each[of]);
   return found;

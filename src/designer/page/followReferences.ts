@@ -1,18 +1,11 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
-import {
-  followKey,
-  idsIn,
-  type KnownId,
-  type MovedKeys,
-  movedKeys,
-  withOtherKeys,
-} from "../../base/templates/movedKeys";
+import { followKey, idsIn, type MovedKeys, withOtherKeys } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { replaceReferences } from "../../base/templates/translateKeys";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
-import { groupBy } from "../../base/values/groupBy";
 import type { Template } from "../../data/templates/Template";
+import { followIds } from "./followIds";
 
 /** Settings of components that name another field by its key, and those that have keys in braces. */
 const keySettings = ["destination", "linkKey", "batchPluckKey", "pagesTotalKey", "blockDataListT"];
@@ -37,28 +30,6 @@ export function followReferences(
     lastIds: { data: keys.lastIds, translation: paths.lastIds },
     ...(keys.moved && withKeys(template, pages, keys.moved)),
     ...(paths.moved && { translations: withIds(template.translations, paths.moved) }),
-  };
-}
-
-/**
- * Fields exchange their keys one after the other, and are cut before they are pasted elsewhere. A component that has no id
- * of its own meanwhile stays known by its last one, until that is given to another in its stead.
- */
-function followIds(lastIds: readonly KnownId[] = [], before: readonly KnownId[], after: readonly KnownId[]) {
-  const present = new Set(after.map(({ itemId }) => itemId));
-  const owners = groupBy(after, ({ id }) => id);
-  const displaced = new Set(lastIds.map(({ id }) => id));
-  const known = [...lastIds, ...before.filter(({ id }) => !displaced.has(id))].filter(
-    ({ itemId, id }) => present.has(itemId) || !owners.has(id),
-  );
-  const moved = movedKeys(known, after);
-  const isOwn = ({ itemId, id }: KnownId) =>
-    owners.get(id)?.every((owner) => owner.itemId === itemId) ?? false;
-  return {
-    moved,
-    lastIds: known
-      .map(({ itemId, id }) => ({ itemId, id: moved?.get(id) ?? id }))
-      .filter((each) => !isOwn(each)),
   };
 }
 
