@@ -5,7 +5,6 @@ import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
 import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
 import { formController } from "../forms/runtime/FormController";
-import { RowLoad } from "../ui/grid/drag/RowDrop";
 import type { Hit } from "../ui/grid/GridEvents";
 import { pageSize } from "../ui/pageSize";
 import { UI } from "../ui/UI";
@@ -13,38 +12,12 @@ import type { FormEditorNode } from "./page/FormEditorNode";
 import { ListSelectorController } from "./pickers/ListSelectorController";
 import type { Choice } from "./pickers/PickerController";
 import type { FormEditorController } from "./structure/FormEditorController";
-import { openDesigner, pageOf } from "./testing/openDesigner";
+import { drop, edit, openDesigner, pageOf, tool } from "./testing/openDesigner";
 
 const text = (key: string, settings: object = {}) => ({ xtype: "textfield", key, ...settings });
 
-function drop(
-  editor: FormEditorController,
-  row: FormEditorNode,
-  target?: FormEditorNode,
-  position: "append" | "before" = "append",
-) {
-  editor.inspector.events.fire("beforedrop", {
-    load: new RowLoad(editor.inspector as never, [row]),
-    target,
-    position,
-  });
-}
-
-function tool({ toolbox }: FormEditorController, xtype: string): FormEditorNode {
-  return toolbox.rows.records.find((row) => row.xtype === xtype)!;
-}
-
 function click({ inspector }: FormEditorController, record: FormEditorNode, column: string): void {
   inspector.events.fire("click", { record, column: inspector.columns.find(column) } as Hit<FormEditorNode>);
-}
-
-function edit(
-  { inspector }: FormEditorController,
-  node: FormEditorNode,
-  column: string,
-  value: string,
-): boolean {
-  return inspector.editing.change(node, inspector.columns.find(column)!, value);
 }
 
 test("every page is shown; who only looks gives the lock back", async () => {

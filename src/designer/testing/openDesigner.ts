@@ -3,8 +3,11 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
 import { formController } from "../../forms/runtime/FormController";
+import { RowLoad } from "../../ui/grid/drag/RowDrop";
 import { UI } from "../../ui/UI";
 import { DesignerController } from "../DesignerController";
+import type { FormEditorNode } from "../page/FormEditorNode";
+import type { FormEditorController } from "../structure/FormEditorController";
 
 /** A page whose components have their key, or else their type, in their item id: "_a", "_label". */
 export function pageOf(items: PageComponent[], settings: object = {}): PageComponent {
@@ -56,4 +59,32 @@ export function openDesigner(pages: PageComponent[], parts: object = {}) {
     select,
     items,
   };
+}
+
+/** Drops a row of the toolbox, or a component of the page. */
+export function drop(
+  editor: FormEditorController,
+  row: FormEditorNode,
+  target?: FormEditorNode,
+  position: "append" | "before" = "append",
+) {
+  editor.inspector.events.fire("beforedrop", {
+    load: new RowLoad(editor.inspector as never, [row]),
+    target,
+    position,
+  });
+}
+
+export function tool({ toolbox }: FormEditorController, xtype: string): FormEditorNode {
+  return toolbox.rows.records.find((row) => row.xtype === xtype)!;
+}
+
+/** Edits a cell of the page tree, as if it had been typed. */
+export function edit(
+  { inspector }: FormEditorController,
+  node: FormEditorNode,
+  column: string,
+  value: string,
+): boolean {
+  return inspector.editing.change(node, inspector.columns.find(column)!, value);
 }
