@@ -6,7 +6,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
-import { accountsNamed, hasSignedIn, userNamed } from "../session/accountsNamed.ts";
+import { holdersOf, userNamed } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
 import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
@@ -127,9 +127,8 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       equalSecrets(hashSecret(token), tokenHash),
     );
     if (!isGood) throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
-    const { userName = "" } = store.users.get(userId) ?? {};
-    const others = accountsNamed(store, userName).filter((user) => user.userId !== userId);
-    if (others.some((user) => hasSignedIn(store, user)))
+    const { userName = "", tenantId = "" } = store.users.get(userId) ?? {};
+    if (holdersOf(store, userName, tenantId).some((user) => user.userId !== userId))
       throw new Refusal(409, `You have another account already, as ${userName}. Sign in with its password.`);
   }
 

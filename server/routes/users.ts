@@ -158,7 +158,8 @@ export function userRoutes(app: Api, server: Server): void {
     const userName = (followsEmail && sent.email) || sent.userName || sent.email;
     const email = sent.email || userName;
     if (!userName) throw new Refusal(400, "A user needs an e-mail address.");
-    if (userName !== old?.userName) mustBeUnused(userName, caller, old);
+    // While somebody was deleted, another company may have given them an account.
+    if (userName !== old?.userName || (old.del && !sent.del)) mustBeUnused(userName, caller, old);
     if (email !== old?.email && !regex.email.test(email))
       throw new Refusal(400, "This is no e-mail address.");
     if (sent.del && old?.userId === caller.userId) throw new Refusal(403, "You can't delete yourself.");

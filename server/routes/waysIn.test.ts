@@ -312,6 +312,10 @@ test("an address that others have invited belongs to the account that its owner 
 
   await partner.put(`users/${userId}`, { del: true });
   expect((await partner.post("users/", { email })).json.message).toContain("Show Deleted Users");
+  // Whom one company has deleted can begin at another, and isn't taken back from there.
+  expect((await setPassword(foreign)).status).toBe(200);
+  expect((await colleague.signIn(email, "long enough")).json.userId).toBe(foreign.userId);
+  expect((await partner.put(`users/${userId}`, { del: false })).status).toBe(409);
 });
 
 test("nobody invites hundreds of people in an hour", async () => {

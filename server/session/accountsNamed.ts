@@ -7,7 +7,7 @@ export function hasSignedIn({ passwords }: Store, { userId, lastLogin }: User): 
 }
 
 /** Several companies can have made an account for one address. The one that is used first counts from then on. */
-export function accountsNamed(store: Store, userName: string): User[] {
+function accountsNamed(store: Store, userName: string): User[] {
   const name = userName.trim().toLowerCase();
   return store.users.where((user) => user.userName.toLowerCase() === name);
 }
@@ -19,9 +19,9 @@ export function userNamed(store: Store, userName: string): User | undefined {
   return users.find((user) => hasSignedIn(store, user)) ?? users.find(({ usesAD }) => usesAD) ?? users.at(-1);
 }
 
-/** Those on whose account a company can't make another one of this name: a colleague, or somebody who uses theirs. */
+/** Those on whose account a company can't make another one of this name: a colleague, also a deleted one, or somebody who uses theirs. */
 export function holdersOf(store: Store, userName: string, tenantId: string): User[] {
   return accountsNamed(store, userName).filter(
-    (user) => user.tenantId === tenantId || hasSignedIn(store, user),
+    (user) => user.tenantId === tenantId || (!user.del && hasSignedIn(store, user)),
   );
 }
