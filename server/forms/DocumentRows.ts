@@ -38,6 +38,10 @@ export class RowSchema {
     return this.#blocks.size > 0 && this.#blocks.has(partOf(path));
   }
 
+  isBlockName(key: string): boolean {
+    return key.endsWith(".name") && this.isBlock(key.slice(0, -"name".length));
+  }
+
   /** The paths of all rows around a key, from the outside in. */
   pathsAround(key: string): string[] {
     const rows = rowsAround(key);
@@ -192,10 +196,9 @@ export class DocumentRows extends RowOrder {
 
   /** The blocks of a measurement table are the same in all its rows, as columns are. */
   #readBlocks(): void {
-    const blocks = this.values.data.flatMap(({ k, v }) => {
-      const path = k.slice(0, -"name".length);
-      return k.endsWith(".name") && this.schema.isBlock(path) ? { path, name: String(v) } : [];
-    });
+    const blocks = this.values.data.flatMap(({ k, v }) =>
+      this.schema.isBlockName(k) ? { path: k.slice(0, -"name".length), name: String(v) } : [],
+    );
     blocks.sort((one, other) => placeOf(one.path) - placeOf(other.path));
     for (const { path, name } of blocks.toReversed()) {
       this.#blockNames.set(path, name);

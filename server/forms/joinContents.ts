@@ -1,6 +1,7 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
+import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
 import { DocumentRows, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
 import type { FormContent } from "./Form.ts";
@@ -44,28 +45,31 @@ export function joinContents(
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);
-  const states = [own, before, present].map((values) => new DocumentRows(values, schema));
+  const states = [own, before, present].map(
+    (values) => new DocumentRows({ ...values, data: withSamplesOfOneSize(values.data) }, schema),
+  );
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
   const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
 
   const removed = removedRows(states, order);
-  const removedAround = (field: string) => {
-    if (!removed.size) return undefined;
-    return removed.get(schema.pathsAround(field).find((path) => removed.has(path)) ?? "");
-  };
+  const removedAround = (field: string) =>
+    removed.size ? schema.pathsAround(field).flatMap((path) => removed.get(path) ?? []) : [];
   for (const field of fields) {
-    const row = removedAround(field);
+    const [row, ...within] = removedAround(field);
     const other = row?.isOwn ? others : ours;
-    if (row && other.textOf(field) !== former.textOf(field)) row.stays ||= bringsBack || !row.isOwn;
+    if (!row || other.textOf(field) === former.textOf(field)) continue;
+    // Who adds or removes a size, or what else lies in the row, has entered nothing for the row.
+    if (schema.isBlockName(field) || within.some((each) => each.isOwn !== row.isOwn)) continue;
+    for (const each of [row, ...within]) each.stays ||= bringsBack || !row.isOwn;
   }
 
   const isDerived = derivedIn(template);
   const isTaken = new Set<string>();
   const contested = new Set<string>();
   for (const field of fields) {
-    const row = removedAround(field);
+    const [row] = removedAround(field);
     const [text, formerText, otherText] = [ours, former, others].map((each) => each.textOf(field));
     const isChanged = text !== formerText && !isForeign(field);
     if (row) {
@@ -81,8 +85,9 @@ export function joinContents(
   }
 
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
+  const content = withLeftRows(mixed, states, order, removed);
   return {
-    content: withLeftRows(mixed, states, order, removed),
+    content: { ...content, data: withSamplesOfAllSizes(content.data) },
     taken: [...isTaken].filter((field) => !isDerived(field)),
     contested: contested.size ? keysOf(contested, states, order, fieldFor) : [],
   };

@@ -153,6 +153,35 @@ test("results stay with their samples when a colleague removes one, which stays 
   expect(joined(kept)).toEqual(stored(kept)[1]);
 });
 
+test("what two people do to the sizes and the points of a size chart meets, with the samples of each size", () => {
+  const keyMap = ["s.mp", "s.sizes.name", "s.sizes.spec", "s.sizes.measurements._"].map((key) => ({ key }));
+  const pages = [{ xtype: "page", items: [{ xtype: "measurementtable", key: "s" }] }];
+  const chart = (points: string[], sizes: string[], specs: Record<string, number> = {}) => {
+    const data = points.flatMap((mp, row) => [
+      { k: `s.${row}.mp`, v: mp },
+      ...sizes.flatMap((name, place) => [
+        { k: `s.${row}.sizes.${place}.name`, v: name },
+        ...(specs[mp + name] ? [{ k: `s.${row}.sizes.${place}.spec`, v: specs[mp + name] }] : []),
+      ]),
+    ]);
+    data.push({ k: "s-sampleCount", v: 5 * sizes.length });
+    return { data, files: [], rowNames: { s: points }, tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const joined = (own: FormContent, present: FormContent) =>
+    stored(
+      joinEdits(own, chart(["Hem", "Cuff"], ["S", "M"]), { content: present, attachments: [] }, {
+        ...{ keyMap, pages },
+      } as unknown as Template).content,
+    );
+  expect(joined(chart(["Hem", "Cuff"], ["S", "M", "L"]), chart(["Hem"], ["M"]))).toEqual(
+    stored(chart(["Hem"], ["M", "L"])),
+  );
+  const specs = { CuffS: 7 };
+  expect(joined(chart(["Hem", "Cuff"], ["S", "M"], specs), chart(["Hem"], ["M"]))).toEqual(
+    stored(chart(["Hem", "Cuff"], ["S", "M"], specs)),
+  );
+});
+
 test("who has chosen a renamed item anew keeps its new name when a colleague submits something else", () => {
   const ends = ["grade", "grade-display", "rows.town", "rows.town-display", "says", "note"];
   const calculations = [{ display: "{says}", formula: "{grade-display}" }];

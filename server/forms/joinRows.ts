@@ -56,7 +56,7 @@ export function removedRows(states: States, order: RowOrder): ReadonlyMap<string
   const removed = new Map<string, RemovedRow>();
   const known = new Map<string, RemovedRow>();
   for (const row of states.flatMap(({ rows }) => [...rows])) {
-    const [isMine, isOld, isTheirs] = [mine, old, theirs].map((rows) => rows.pathOf(row) !== undefined);
+    const [isMine, isOld, isTheirs] = [mine, old, theirs].map((rows) => rows.placeOf(row) !== undefined);
     if (!isOld || isMine === isTheirs) continue;
     const { part, name } = row;
     // All rows of a measurement table have the same blocks.
