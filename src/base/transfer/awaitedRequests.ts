@@ -2,7 +2,7 @@ import { observable, runInAction } from "mobx";
 import { Delay } from "../dates/Delay";
 
 /** As long as answers come, there is a line. It is given up after so many milliseconds without one. */
-const GRACE = 700;
+const GRACE = 500;
 
 const awaited = observable.set<AbortController>([], { deep: false });
 const grace = new Delay();
