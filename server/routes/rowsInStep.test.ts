@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { attach } from "../testing/attach.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
@@ -178,7 +179,7 @@ async function rowsOf(path: string): Promise<Rows> {
     rows[Number(row)] = { ...rows[Number(row)], [column]: value };
   }
   for (const { name, keys } of attachments)
-    for (const key of keys) expect(`${rows[key.split(".")[1]]?.name}.svg`, key).toBe(name);
+    for (const key of keys.filter(isInRow)) expect(`${rows[key.split(".")[1]]?.name}.svg`, key).toBe(name);
   const named: Rows = Object.fromEntries(rows.flatMap((row) => (row ? [[row.name, row]] : [])));
   for (const [name, { qty, photo = qty, result = qty }] of Object.entries(named))
     for (const value of [qty, photo, result]) expect(value).toMatch(new RegExp(`^${name}:`));
