@@ -1,6 +1,7 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
+import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
 import { DocumentRows, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
@@ -38,10 +39,11 @@ export interface JoinedStates {
  * each field is looked at by itself: what only one side has changed is taken.
  */
 export function joinContents(
-  { own, before, present }: States,
+  given: States,
   template: Template,
   { bringsBack, isForeign = () => false }: Rules,
 ): JoinedStates {
+  const { own, before, present } = withSameBlocks(given, template);
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);

@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import type { Template } from "../templates/Template.ts";
+import type { FormContent } from "./Form.ts";
+import { joinContents } from "./joinContents.ts";
+
+const keys = ["pieces.label", "pieces.items.name", "pieces.items._"];
+const template = {
+  keyMap: [...keys, "chart.sizes.name", "chart.sizes.measurements._"].map((key) => ({ key })),
+  repeaters: [{ from: "pieces", to: ["chart"] }],
+} as Template;
+
+type Sizes = Record<string, number>;
+
+/** A document with these rows in its matrix, and one point that was measured at a piece of each. */
+function inspection(labels: string[], sizes: Sizes): FormContent {
+  const data = labels.map((v, row) => ({ k: `pieces.${row}.label`, v }) as FormContent["data"][number]);
+  for (const [place, [label, value]] of Object.entries(sizes).entries()) {
+    data.push({ k: `chart.0.sizes.${place}.name`, v: `${label} | M` });
+    data.push({ k: `chart.0.sizes.${place}.measurements.0._`, v: value });
+  }
+  return { data, files: [] } as unknown as FormContent;
+}
+
+test.each<[what: string, ...states: [labels: string[], sizes: Sizes][]]>([
+  [
+    "others have corrected a label, in the chart too",
+    [["Jaket", "Coat"], { Jaket: 2, Coat: 1 }],
+    [["Jacket", "Coat"], { Jacket: 1, Coat: 1 }],
+    [["Jacket", "Coat"], { Jacket: 2, Coat: 1 }],
+  ],
+  [
+    "others have measured under the label that was corrected",
+    [["Jacket", "Coat"], { Jacket: 1, Coat: 1 }],
+    [["Jaket", "Coat"], { Jaket: 2, Coat: 1 }],
+    [["Jacket", "Coat"], { Jacket: 2, Coat: 1 }],
+  ],
+  [
+    "an origin has exchanged the labels, and has no chart",
+    [["Jaket", "Coat"], { Jaket: 2, Coat: 3 }],
+    [["Coat", "Jaket"], {}],
+    [["Coat", "Jaket"], { Coat: 2, Jaket: 3 }],
+  ],
+  [
+    "an origin calls two rows alike: nobody can tell whose pieces are whose",
+    [["Jaket", "Coat"], { Jaket: 2, Coat: 3 }],
+    [["Coat", "Coat"], {}],
+    [["Coat", "Coat"], { Jaket: 2, Coat: 3 }],
+  ],
+])("what was measured stays with its row of the matrix: %s", (_what, own, present, joined) => {
+  const before = inspection(["Jaket", "Coat"], Object.keys(present[1]).length ? { Jaket: 1, Coat: 1 } : {});
+  const states = { own: inspection(...own), before, present: inspection(...present) };
+  const { content, contested } = joinContents(states, template, { bringsBack: true });
+  const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
+  expect([sorted(content), contested]).toEqual([sorted(inspection(...joined)), []]);
+});
