@@ -1,7 +1,7 @@
 import { text } from "../../base/records/fields";
 import { LocalStorage } from "../../base/records/LocalStorage";
 import { record } from "../../base/records/record";
-import { isUnanswered } from "../../base/transfer/http";
+import { isUnanswered, RequestError } from "../../base/transfer/http";
 import { app } from "../../core/app";
 import { heldFor, idOfCopy, isHeldForOwner } from "../heldFor";
 import type { Form } from "./Form";
@@ -43,9 +43,10 @@ async function giveBack(formId: string): Promise<void> {
   try {
     await unlockForm({ formId }, { silent: true });
   } catch (error) {
-    if (!error || isUnanswered(error)) throw error;
+    const isOver = error instanceof RequestError && [403, 404].includes(error.status);
+    if (!isOver) throw error; // the next answer or sign-in covers it
   }
-  await storage.erase(noteOf(formId)); // whoever is refused has no lock any more
+  await storage.erase(noteOf(formId));
 }
 
 app.on("userchange", () => void giveLocksBack());
