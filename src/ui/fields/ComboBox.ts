@@ -60,6 +60,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #earlyText: string | undefined;
   /** What the field held when typing began, by its texts: a letter too many and its removal change nothing. */
   #typedOver: ReadonlyMap<string, Choice> | undefined;
+  /** What the present filter has taken out of the field, until something else is chosen. */
+  #lostItem: ListItem | undefined;
   /** The items that the value stood for when it was loaded or saved. */
   #originalItems: readonly ListItem[] = [];
   #isTyping = false;
@@ -421,6 +423,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (item) this.hold(item); // until a filter offers another one in its place
     super.write(name, value);
     this.#selectOnlyItem(isAtStart);
+    const lost = this.#lostItem;
+    if (lost && this.isOffered(lost)) this.setValue(this.#take(lost));
     if (item && !this.isListLoading) this.#followFilter(item);
     else if (item)
       when(
@@ -435,6 +439,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   protected override valueChanged(): void {
     const chosen = new Set(this.chosen);
     for (const value of [...this.#items.keys()]) if (!chosen.has(value)) this.#items.delete(value);
+    this.#lostItem = undefined;
   }
 
   protected override forgetText(): void {
@@ -548,13 +553,17 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /**
    * With another filter, a value stands for the item that is offered now. Where only the list counts, the value goes when
-   * there is none; what the list has lost stays.
+   * there is none, and comes back with its filter: that may be a text in which somebody is typing. What the list has lost
+   * stays.
    */
   #followFilter(former: ListItem): void {
     if (this.itemOf(this.value) !== former || this.isOffered(former)) return;
     const item = this.findRecordByValue(this.value);
     if (item && this.isOffered(item)) this.#take(item);
-    else if (item && this.forceSelection && !this.isLookup) this.setValue(null);
+    else if (item && this.forceSelection && !this.isLookup) {
+      this.setValue(null);
+      this.#lostItem = former;
+    }
   }
 
   /** Only the answer for what was typed last counts. */

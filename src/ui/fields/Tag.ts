@@ -22,6 +22,9 @@ const tagSettings = {
 
 /** Picks several values from a form's list. Its value has one row for each. */
 export class Tag extends settings(tagSettings, TagField) {
+  /** What was chosen before a filter left some of it out, and the value that this has given. */
+  #narrowed: { from: readonly TagRow[]; to: unknown } | undefined;
+
   override init(): void {
     if (this.forceSelection) this.set({ createNewOnEnter: false, createNewOnBlur: false });
     super.init();
@@ -90,10 +93,12 @@ export class Tag extends settings(tagSettings, TagField) {
     return valueIn(item, "ot") ?? this.itemText(item);
   }
 
-  /** Where only the list counts, what a new filter doesn't offer is chosen no more. */
+  /** Where only the list counts, what a new filter doesn't offer is chosen no more, until that filter goes again. */
   #dropMissing(): void {
     if (!this.forceSelection || !this.allItems.length) return;
-    const kept = this.rows.flatMap((row) => {
+    const narrowed = this.#narrowed;
+    const from = narrowed && narrowed.to === this.value ? narrowed.from : this.rows;
+    const kept = from.flatMap((row) => {
       const item = this.#offeredFor(row);
       const former = this.itemOf(row._);
       if (!item || !former || this.#passesFilter(former)) return item ? row : [];
@@ -101,6 +106,7 @@ export class Tag extends settings(tagSettings, TagField) {
       return this.#newRow(row._);
     });
     this.setValue(kept);
+    this.#narrowed = { from, to: this.value };
     if (kept.length && !isBlank(this.filterValue)) this.fire("itemchange");
   }
 
