@@ -9,6 +9,7 @@ import type { FormContent } from "./Form.ts";
 import { commonOrder, removedRows, withLeftRows } from "./joinRows.ts";
 import { mix } from "./mix.ts";
 import { chartSettings, derivedKeys } from "./refreshDerived.ts";
+import { storedCounters, withRowNumbers } from "./rowNumbers.ts";
 
 export interface States {
   /** What somebody has made of `before`. */
@@ -55,6 +56,7 @@ export function joinContents(
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
   const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
 
+  const isDerived = derivedIn(template);
   const removed = removedRows(states, order);
   const removedAround = (field: string) =>
     removed.size ? schema.pathsAround(field).flatMap((path) => removed.get(path) ?? []) : [];
@@ -62,12 +64,12 @@ export function joinContents(
     const [row, ...within] = removedAround(field);
     const other = row?.isOwn ? others : ours;
     if (!row || other.textOf(field) === former.textOf(field)) continue;
-    // Who adds or removes a size, or what else lies in the row, has entered nothing for the row.
-    if (schema.isBlockName(field) || within.some((each) => each.isOwn !== row.isOwn)) continue;
+    // Who adds or removes a size, or something else in the row, has entered nothing for the row.
+    if (isDerived(field) || schema.isBlockName(field) || within.some((each) => each.isOwn !== row.isOwn))
+      continue;
     for (const each of [row, ...within]) each.stays ||= bringsBack || !row.isOwn;
   }
 
-  const isDerived = derivedIn(template);
   const isTaken = new Set<string>();
   const contested = new Set<string>();
   for (const field of fields) {
@@ -88,19 +90,24 @@ export function joinContents(
 
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
   const content = withLeftRows(mixed, states, order, removed);
+  const data = withRowNumbers(withSamplesOfAllSizes(content.data), storedCounters(template));
   return {
-    content: { ...content, data: withSamplesOfAllSizes(content.data) },
+    content: { ...content, data },
     taken: [...isTaken].filter((field) => !isDerived(field)),
     contested: contested.size ? keysOf(contested, states, order, fieldFor) : [],
   };
 }
 
-/** Results and totals follow from other values. What users set for a size chart as a whole lies beside its rows, too. */
+/**
+ * Results, totals and the numbers of rows follow from other things. What users set for a size chart as a whole lies beside its
+ * rows, too.
+ */
 function derivedIn(template: Template): (key: string) => boolean {
   const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
+  const counters = storedCounters(template);
   return (key) => {
     const plainKey = removeKeyIndices(key);
-    return follows(plainKey) && !isSetting(plainKey);
+    return counters.has(plainKey) || (follows(plainKey) && !isSetting(plainKey));
   };
 }
 

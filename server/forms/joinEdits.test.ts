@@ -120,6 +120,23 @@ test("a colleague's photo is no obstacle; where both have taken one, the editor'
   });
 });
 
+test("rows are numbered as they stand: nobody is asked for a number, and it keeps no removed row", () => {
+  const counter = { xtype: "counter", key: "no", saveValue: true, suffix: "." };
+  const pages = [{ xtype: "page", items: [{ xtype: "dynamicpanel", key: "rows", items: [counter] }] }];
+  const numbered = (rows: string[]) => {
+    const content = visit(rows);
+    const numbers = rows.map((_, row) => ({ k: `rows.${row}.no`, v: `${row + 1}.` }));
+    return { ...content, data: [...content.data, ...numbers] };
+  };
+  const [old, own, present] = [
+    ["a Hem", "b Cuff", "c Zip"],
+    ["b Cuff", "c Zip"],
+    ["d Hood", "a Hem", "b Cuff", "c Zip"],
+  ].map(numbered);
+  const { content } = joinEdits(own, old, { content: present, attachments: [] }, { ...template, pages });
+  expect(stored(content)).toEqual(stored(numbered(["d Hood", "b Cuff", "c Zip"])));
+});
+
 test("what others change where the editor can't see it is never asked for", () => {
   const isUnseen = (key: string) => key.endsWith("secret");
   const states = [["a Hem torn mine"], ["a Hem worn old"], ["a Hem worn new"]].map((rows) => visit(rows));
