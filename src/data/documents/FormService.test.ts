@@ -122,7 +122,7 @@ test("what is discarded on a dead line is gone, and others get it when the serve
     (await server.client.get(`form/${form.formId}`)).json.lockedBy ?? null;
   const [first, second] = editable();
   const forms = [await take([first]), await take([second])];
-  await server.client.order({ path: "form/*/lock", method: "DELETE", drop: "request", times: 2 });
+  await server.client.order({ path: "form/*/lock", method: "DELETE", drop: "request", times: 3 });
   for (const form of forms) await FormService.discard(form);
   expect([Forms.records, await holderOf(forms[0])]).toEqual([[], expect.any(String)]);
 

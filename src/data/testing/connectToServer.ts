@@ -12,6 +12,7 @@ export async function connectToServer(userName?: string) {
 
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
   vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  vi.spyOn(Account, "ifLoggedIn").mockResolvedValue("token");
   vi.stubGlobal("fetch", async (url: string, { method = "GET", headers, ...request }: RequestInit = {}) => {
     if (url.startsWith(address)) return fetch(url, { method, headers, ...request });
     const { pathname, search } = new URL(url);
