@@ -330,6 +330,6 @@ export function companiesOf(form: Form): string[] {
   return [form.tenantId, ...partnersOf(form)];
 }
 
-function partnersOf({ link, shares }: Form): string[] {
+export function partnersOf({ link, shares }: Form): string[] {
   return [...(link ? [link.partnerId] : []), ...shares.map((share) => share.tenantId)];
 }

@@ -6,7 +6,7 @@ import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { companiesOf } from "./FormTable.ts";
+import { partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
 import { handOn } from "./handOn.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
@@ -157,10 +157,6 @@ export class Succession {
       return keys.every((key) => restriction.isHidden(key) && !isInRow(key));
     });
   }
-}
-
-function partnersOf(form: Form): string[] {
-  return companiesOf(form).filter((companyId) => companyId !== form.tenantId);
 }
 
 /** The values, files and places of each key, as a text to be compared. */

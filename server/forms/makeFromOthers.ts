@@ -10,10 +10,11 @@ import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.
 import { titleOf } from "./expandTemplate.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { partnersOf } from "./FormTable.ts";
 import { keyMapper, type MergeInput, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
-import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
+import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 
 /** What a user wants to have made of documents. */
@@ -53,6 +54,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
   const contents = visibleContents(access, sources, wanted, { tags, partnerIds });
+  const givesWay = isReplacing && !partnersSeeMore(access, sources, wanted, { tags, contents });
   const merged = mergeForms({ ...wanted, sources: contents });
   const proposed = defaultsFor(
     target,
@@ -75,7 +77,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     lastChange: now,
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
-    replaceFormIds: isReplacing ? formIds : [],
+    replaceFormIds: givesWay ? formIds : [],
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,
@@ -104,6 +106,22 @@ function visibleContents(
   return sources.map((source) =>
     mix(access.shown(source), nothing, (key) => comesToLight(sights, key, mapKey(key))),
   );
+}
+
+/** Whether partners who have one of the documents would see in its successor what is hidden from them in any of these. */
+function partnersSeeMore(
+  { store }: FormAccess,
+  sources: Form[],
+  { relation, target, pluck }: Pick<MergeInput, "relation" | "target" | "pluck">,
+  { tags, contents }: Pick<FormContent, "tags"> & { contents: FormContent[] },
+): boolean {
+  const partnerIds = [...new Set(sources.flatMap(partnersOf))];
+  const sights = sightsAt(store, partnerIds, sources, { templateId: target.templateId, tags });
+  const mapKey = keyMapper(relation, target, pluck);
+  return contents.flatMap(filledKeys).some((key) => {
+    const newKey = mapKey(key);
+    return newKey !== undefined && comesToLight(sights, key, newKey);
+  });
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

@@ -215,3 +215,18 @@ test("one document takes the place of several, with what hangs on each; one that
   expect(await Promise.all(children.map(parentsOf))).toEqual([[formId], [formId], [formIds[2]]]);
   expect((await admin.get(`form/${formIds[2]}`)).json.sync).toMatchObject({ clientId: other });
 });
+
+test.each([
+  ["in another template", () => ({ templateId: report, mapAllKeys: true, map: [] })],
+  ["under another key", () => ({ templateId: order, map: [{ sourceKey: "price", targetKey: "lot" }] })],
+])("documents stay whose partner would see more in their successor: %s", async (_, target) => {
+  const { admin, partner } = examples;
+  const relation = { ...target(), action: Const.MERGE_ACTION_REPLACE, createRemote: true, rules: [] };
+  await admin.put(`template/${order}/merge/templates/1`, relation);
+  const { formId: shared } = (await admin.post("form/", { templateId: order })).json;
+  await admin.put(`form/${shared}/sync/${partnerId}`);
+  const formIds = [shared, await newOrder()];
+  const [{ formId }] = (await admin.post("form/merge/", { formIds, targetId: "1" })).json.forms;
+  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+  for (const id of formIds) expect((await admin.get(`form/${id}`)).status).toBe(200);
+});
