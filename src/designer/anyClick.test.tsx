@@ -102,9 +102,13 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
   /** Does to a component what the designer offers. Returns how it is taken back. */
   const clicks: Record<string, (node: FormEditorNode) => unknown> = {
     convert(node) {
-      const { xtype, parent } = node;
-      const types = [...componentCatalog.keys()].filter(NodeSelector.isInConversionList);
-      editor.switchComponents(pick(types.filter((type) => parent?.accepts({ xtype: type }))));
+      const { xtype, parent, type } = node;
+      const types = [...componentCatalog.keys()].filter(
+        (to) => NodeSelector.isInConversionList(to) && parent?.accepts({ xtype: to }),
+      );
+      // Nothing else would hold what is in a box.
+      const boxes = types.filter((to) => !componentCatalog.get(to)?.leaf);
+      editor.switchComponents(pick(type?.leaf ? types : boxes));
       return () => editor.switchComponents(xtype);
     },
     move(node) {
@@ -153,14 +157,16 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
     for (const [place, names] of Object.entries(namedBy(template)))
       for (const [at, name = ""] of names.entries()) {
         const found = owners.get(name);
-        if (!found) continue; // it is marked as unknown
         const items = meant.get(place)!;
-        const depth = name.split(".").length;
-        const has = keys
-          .get(items[at])
-          ?.filter((key) => place !== "firstValues" || key.split(".").length === depth);
-        // Who gets the key of a field that is gone takes its place. No first value follows a field into rows.
-        if (!has?.length) items[at] = found[0];
+        // No first value follows a field into rows.
+        const isInReach = (key: string) =>
+          place !== "firstValues" || key.split(".").length === name.split(".").length;
+        const has = keys.get(items[at])?.filter(isInReach) ?? [];
+        // Only what has no key of its own is named by one that nothing has: editors mark that.
+        if (!found)
+          expect(name && has.some((key) => owners.get(key)?.length === 1), `${place}: {${name}}`).toBeFalsy();
+        if (!found) continue;
+        if (!has.length) items[at] = found[0]; // who gets the key of a field that is gone takes its place
         expect(found, `${place}: {${name}}`).toContain(items[at]);
       }
   };
@@ -173,7 +179,8 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
     const twins = nodes.filter(
       ({ dataKey }) => dataKey && nodes.filter((each) => each.dataKey === dataKey).length > 1,
     );
-    const node = pick(isFaulty && twins.length ? twins : nodes);
+    const boxes = nodes.filter(({ children }) => children.length);
+    const node = pick(isFaulty && twins.length ? twins : random(3) ? nodes : boxes);
     if (!node) continue;
     editor.select([node]);
     if (typeof undo === "function" && random(4) === 0) undo = undo();
