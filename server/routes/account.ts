@@ -114,7 +114,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     const hash = await hashPassword(password);
     return store.transaction(() => {
       mustBeValid(userId, token); // it may have been used meanwhile
-      store.passwords.put({ userId, hash });
+      store.passwords.put({ userId, hash, address: store.users.get(userId)?.email });
       store.passwordResets.remove(userId);
       endSessionsOf(store, userId);
       rememberDevice(reply, vault, userId);

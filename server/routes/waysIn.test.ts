@@ -318,6 +318,28 @@ test("an address that others have invited belongs to the account that its owner 
   expect((await partner.put(`users/${userId}`, { del: false })).status).toBe(409);
 });
 
+test("nobody keeps an address by entering it for an account that has its password already", async () => {
+  const { admin, partner, server } = examples;
+  const [own, other] = ["own@partner.example", "other@partner.example"];
+  const renamed = (await partner.post("users/", { email: own })).json;
+  const named = (await partner.post("users/", { userName: "named@vexo.example", email: other })).json;
+  const stranger = new TestClient(server.address);
+  const setPassword = (link: object) =>
+    stranger.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
+  for (const email of [own, other]) expect((await setPassword((await linksTo(email))[0])).status).toBe(200);
+  await partner.put(`users/${renamed.userId}`, { email: "renamed@vexo.example" });
+
+  for (const [email, squatter] of [
+    ["renamed@vexo.example", renamed],
+    ["named@vexo.example", named],
+  ]) {
+    expect((await stranger.signIn(email, "long enough")).json.userId).toBe(squatter.userId);
+    const { userId } = (await admin.post("users/", { email })).json;
+    expect((await setPassword((await linksTo(email))[0])).status).toBe(200);
+    expect((await stranger.signIn(email, "long enough")).json.userId).toBe(userId);
+  }
+});
+
 test("nobody invites hundreds of people in an hour", async () => {
   const { inspector, partner } = examples;
   const invite = (name: string) =>

@@ -77,6 +77,8 @@ export type FormerUser = Pick<
 export interface Password extends Item {
   userId: string;
   hash: string;
+  /** Where the link was mailed to under which it was set. */
+  address?: string;
 }
 
 /** A one-time right to set a user's password. */
