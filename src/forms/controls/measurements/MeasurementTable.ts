@@ -245,7 +245,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     const placeAfter = sampleMover(before, places);
     if (!placeAfter) return { hasMoved: false, uncounted };
 
-    const samples = [...this.#measured.values()].flatMap((all) =>
+    const followers = [...this.#measured.values()].flatMap((all) =>
       [...all.values()]
         .filter((sample) => !uncounted.includes(sample))
         .map((sample) => {
@@ -253,17 +253,16 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
           return { from: sample.key, to: place && this.valueKey(place.block, place.index) };
         }),
     );
-    // They stay, or stand behind those that come to their places.
-    const taken = new Set(samples.flatMap(({ from, to }) => (to && this.#isMeasured(from) ? to : [])));
-    const left = uncounted.map(({ key, block, index }) => {
-      let place = { block, index };
-      while (taken.has(this.valueKey(block, place.index)))
-        place = { block, index: Math.max(place.index + 1, counted.get(block) ?? 0) };
-      const to = this.valueKey(block, place.index);
+    // The others stay, or stand behind those that come to their places.
+    const taken = new Set(followers.flatMap(({ from, to }) => (to && this.#isMeasured(from) ? to : [])));
+    const others = uncounted.map(({ key, block, index: before }) => {
+      let index = before;
+      while (taken.has(this.valueKey(block, index))) index = Math.max(index + 1, counted.get(block) ?? 0);
+      const to = this.valueKey(block, index);
       taken.add(to);
-      samples.push({ from: key, to });
-      return place;
+      return { from: key, to, block, index };
     });
+    const samples = [...followers, ...others];
     // Blocks that are there already may share their nominal measures.
     const shown = new Set(this.blocks.map((block) => this.getSpecKey(block)));
     const specs = Array.from(before, ([cell, { block }]) => ({
@@ -277,7 +276,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
         row.set(Object.fromEntries([...gone, ...moved]));
       }
     });
-    return { hasMoved: true, uncounted: left };
+    return { hasMoved: true, uncounted: others };
   }
 
   /** What is measured and shown, though the matrix didn't count it. */
