@@ -51,9 +51,38 @@ test("large pictures, and the memory after them", async () => {
       }),
     ),
   );
-  const megabytes = Number(execFileSync("ps", ["-o", "rss=", "-p", `${server.pid}`])) / 1024;
-  console.log(`Memory after them (below 1500 MB)\n  ${megabytes.toFixed(0)} MB`);
+  console.log(`Memory after them (below 1500 MB)\n  ${megabytes().toFixed(0)} MB`);
 }, 600_000);
+
+test("whatever takes or gives much, fifty at a time", async () => {
+  const items = Array.from({ length: 5000 }, (_, id) => ({ id: `${id}`, t: `Supplier ${id}` }));
+  await sender.post("list/", { name: "Suppliers", items });
+  const data = entriesOf(3, 3000);
+  const { formId } = (await sender.post("form/", { templateId, data })).json;
+  const projection = { templateProjections: [{ templateId, keys: { Pieces: "findings.pieces" } }] };
+  const { dataViewId } = (await sender.post("dataviews/", { name: "All", isTql: true, projection })).json;
+  const requests: [method: string, path: string, body?: object][] = [
+    ["GET", "form/?limit=10000"],
+    ["GET", "form/?search=seam&limit=10000"],
+    ["GET", `form/${formId}`],
+    ["GET", `form/${formId}/history`],
+    ["GET", `template/${templateId}`],
+    ["GET", "taskevent/"],
+    ["GET", "users/profile/"],
+    ["POST", "list/sync", { limit: false }],
+    ["POST", "dataviews/query", { dataViewId, formIds: [formId] }],
+    ["POST", "form/", { templateId, data }],
+  ];
+  let most = 0;
+  const watch = setInterval(() => {
+    most = Math.max(most, megabytes());
+  }, 500);
+  await compareWaits(other, "fifty at a time of whatever takes or gives much", () =>
+    Promise.all(requests.flatMap((request) => Array.from({ length: 50 }, () => askUnread(...request)))),
+  );
+  clearInterval(watch);
+  console.log(`Memory meanwhile (below 1500 MB)\n  ${most.toFixed(0)} MB`);
+}, 1_200_000);
 
 test("long tasks", async () => {
   const [{ id: taskEventTypeId }] = (await sender.get("taskeventtype/")).json;
@@ -78,14 +107,23 @@ test("long documents", async () => {
   const add = async (number: number) =>
     (await sender.post("form/", { templateId, data: entriesOf(number, VALUES) })).json.formId;
   const order = { formIds: [await add(1), await add(2)], templateId, action: 4 };
-  await compareWaits(other, `a merge of two documents with ${VALUES} values each`, async () => {
-    // Left unread: to parse the answer would hold up the requests that are measured.
-    const answer = await fetch(`${server.address}/api/form/merge/`, {
-      method: "POST",
-      headers: { "content-type": "application/json", ...sender.identity },
-      body: JSON.stringify(order),
-    });
-    await answer.arrayBuffer();
-    expect(answer.status).toBe(200);
-  });
+  await compareWaits(other, `a merge of two documents with ${VALUES} values each`, () =>
+    askUnread("POST", "form/merge/", order),
+  );
 }, 600_000);
+
+/** Leaves the answer unread: to parse it would hold up the requests that are measured. */
+async function askUnread(method: string, path: string, body?: object): Promise<void> {
+  const answer = await fetch(`${server.address}/api/${path}`, {
+    method,
+    headers: { "content-type": "application/json", ...sender.identity },
+    body: JSON.stringify(body),
+  });
+  await answer.arrayBuffer();
+  expect(answer.status).toBe(200);
+}
+
+/** What the server has in memory. */
+function megabytes(): number {
+  return Number(execFileSync("ps", ["-o", "rss=", "-p", `${server.pid}`])) / 1024;
+}
