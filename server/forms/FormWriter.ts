@@ -137,7 +137,8 @@ export class FormWriter {
     const { formId, tenantId, lockedBy, content } = form;
     const { templateId, title } = content;
     this.access.mustUnlock(form);
-    if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
+    if (lockedBy && lockedBy !== caller.userId)
+      throw new Refusal(423, "Somebody is editing a document that this would remove. Try again later.");
     leaveTasks(store, formId);
     for (const { relationshipId } of store.descents.by("form", formId)) store.descents.remove(relationshipId);
     settleMembersAbout(new ChatAccess(store, caller), formId);

@@ -42,6 +42,8 @@ test.each<[Partial<FailedResponse>, unknown[]]>([
   [{ status: 404, responseText: "There is no such template" }, ["There is no such template"]],
   [{ status: 409, responseText: "x".repeat(150) }, ["Conflict", conflict]],
   [{ status: 409, statusText: "Locked by Minh" }, ["Conflict", "Locked by Minh"]],
+  [{ status: 423 }, ["Resource is locked or read-only."]],
+  [{ status: 423, responseText: "Somebody is editing it" }, ["Somebody is editing it"]],
   [
     { status: 429, responseText: '{"message":"Try again in 15 min."}' },
     ["Please Wait", "Try again in 15 min."],

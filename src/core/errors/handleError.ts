@@ -36,7 +36,7 @@ const notices: Record<number, (message: string) => void> = {
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
   409: (message) => alertOnce("Conflict", isShort(message) ? message : OUTDATED),
   413: () => UI.ghostMsg("Payload too large."),
-  423: () => UI.ghostMsg("Resource is locked or read-only."),
+  423: (message) => UI.ghostMsg(isShort(message) ? message : "Resource is locked or read-only."),
   429: (message) =>
     message ? alertOnce("Please Wait", message) : UI.ghostMsg("The server is busy. Please try again later."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),
