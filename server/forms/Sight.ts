@@ -3,6 +3,7 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
+import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
@@ -36,6 +37,21 @@ export function sightsAt(
   return [...groupBy(sights, ([there]) => there).values()].flatMap((alike) => [
     ...new Map(alike.map((sight) => [sight[1], sight])).values(),
   ]);
+}
+
+/**
+ * What the caller doesn't see in a document, and a partner would: nobody hands out more than he sees himself. Whose template
+ * it is may have all of it.
+ */
+export function sightOfGiver(
+  store: Store,
+  hidden: RestrictedValues,
+  partnerId: string,
+  { templateId, tags }: Pick<FormContent, "templateId" | "tags">,
+): Sight | undefined {
+  const [template, partner] = [store.templates.get(templateId), store.tenants.get(partnerId)];
+  if (!template || !partner || template.tenantId === partnerId) return undefined;
+  return [hidden, RestrictedValues.of(template, restrictionForAll(template, partner, tags))];
 }
 
 /** The data keys under which a document holds anything. */

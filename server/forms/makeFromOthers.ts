@@ -14,7 +14,7 @@ import { partnersOf } from "./FormTable.ts";
 import { keyMapper, type MergeInput, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
-import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
+import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 
 /** What a user wants to have made of documents. */
@@ -53,8 +53,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
 
   const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
-  const contents = visibleContents(access, sources, wanted, { tags, partnerIds });
-  const givesWay = isReplacing && !partnersSeeMore(access, sources, wanted, { tags, contents });
+  const { contents, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds });
   const merged = mergeForms({ ...wanted, sources: contents });
   const proposed = defaultsFor(
     target,
@@ -77,7 +76,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     lastChange: now,
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
-    replaceFormIds: givesWay ? formIds : [],
+    replaceFormIds: isReplacing && canReplace ? formIds : [],
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,
@@ -89,39 +88,40 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   return { json: JSON.stringify(content), targetId, isReplacing, createAsParent, createRemote };
 }
 
-/** The documents without what their new readers, the caller and the partners, don't see in them and would see in the new one. */
+/**
+ * The documents without what their new readers, the caller and the partners, don't see in them and would see in the new one.
+ * Where anything stays behind, or partners who have one would see more, the new one can't take their place.
+ */
 function visibleContents(
   access: FormAccess,
   sources: Form[],
   { relation, target, pluck }: Pick<MergeInput, "relation" | "target" | "pluck">,
   { tags, partnerIds }: Pick<FormContent, "tags"> & Pick<MergeOrder, "partnerIds">,
-): FormContent[] {
-  const { templateId } = target;
-  const here = access.restrictionUnder(templateId, tags);
+) {
+  const { store } = access;
+  const made = { templateId: target.templateId, tags };
+  const here = access.restrictionUnder(made.templateId, tags);
   const sights = [
     ...sources.map((source): Sight => [access.restrictionOf(source), here]),
-    ...sightsAt(access.store, partnerIds, sources, { templateId, tags }),
+    ...sightsAt(store, partnerIds, sources, made),
   ];
+  const givenAway = partnerIds
+    .map((partnerId) => sightOfGiver(store, here, partnerId, made))
+    .filter((sight) => sight !== undefined);
   const mapKey = keyMapper(relation, target, pluck);
-  return sources.map((source) =>
-    mix(access.shown(source), nothing, (key) => comesToLight(sights, key, mapKey(key))),
-  );
-}
+  const staysBehind = (key: string, newKey = "") =>
+    comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
+  const shown = sources.map((source) => access.shown(source));
 
-/** Whether partners who have one of the documents would see in its successor what is hidden from them in any of these. */
-function partnersSeeMore(
-  { store }: FormAccess,
-  sources: Form[],
-  { relation, target, pluck }: Pick<MergeInput, "relation" | "target" | "pluck">,
-  { tags, contents }: Pick<FormContent, "tags"> & { contents: FormContent[] },
-): boolean {
-  const partnerIds = [...new Set(sources.flatMap(partnersOf))];
-  const sights = sightsAt(store, partnerIds, sources, { templateId: target.templateId, tags });
-  const mapKey = keyMapper(relation, target, pluck);
-  return contents.flatMap(filledKeys).some((key) => {
+  const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
+  const goesOn = (key: string) => {
     const newKey = mapKey(key);
-    return newKey !== undefined && comesToLight(sights, key, newKey);
-  });
+    return newKey === undefined || !(staysBehind(key, newKey) || comesToLight(heirs, key, newKey));
+  };
+  return {
+    contents: shown.map((content) => mix(content, nothing, (key) => staysBehind(key, mapKey(key)))),
+    canReplace: shown.every((content) => filledKeys(content).every(goesOn)),
+  };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

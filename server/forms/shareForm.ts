@@ -1,11 +1,9 @@
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
-import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
-import { filledKeys } from "./Sight.ts";
+import { comesToLight, filledKeys, sightOfGiver } from "./Sight.ts";
 
 /**
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
@@ -36,19 +34,13 @@ export function sharesWithout({ shares }: Form, tenantId: string): Form["shares"
   return shares.filter((share) => share.tenantId !== tenantId);
 }
 
-/** Ends a request that would show a partner what the caller can't see. Whose template it is may have all of it. */
+/** Ends a request that would show a partner what the caller can't see. */
 function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Form, partnerId: string): void {
-  const { store } = access;
-  const template = store.templates.get(content.templateId);
-  if (template?.tenantId === partnerId) return;
-  const partner = store.tenants.get(partnerId);
-  const hidden = access.restrictionOf(form);
-  const hiddenThere = RestrictedValues.of(
-    template,
-    template && partner && restrictionForAll(template, partner, content.tags),
-  );
+  const sight = sightOfGiver(access.store, access.restrictionOf(form), partnerId, content);
+  if (!sight) return;
+  const [hidden, hiddenThere] = sight;
   if (
-    filledKeys(content).some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
+    filledKeys(content).some((key) => comesToLight([sight], key, key)) ||
     attachments.some(
       (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
     )

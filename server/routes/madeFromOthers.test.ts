@@ -58,8 +58,23 @@ async function valuesFor(reader: TestClient, formId: string): Promise<Record<str
 }
 
 async function newOrder(): Promise<string> {
-  const data = Object.entries(everything).map(([k, v]) => ({ k, v }));
-  return (await examples.admin.post("form/", { templateId: order, data })).json.formId;
+  const form = { templateId: order, data: entriesOf(everything) };
+  return (await examples.admin.post("form/", form)).json.formId;
+}
+
+/** A partner begins it; what is hidden from them comes later. */
+async function partnersOrder(): Promise<string> {
+  const { admin, partner } = examples;
+  const { formId } = (await partner.post("form/", { templateId: order })).json;
+  const [{ clientId }] = (await partner.get("account/link/")).json;
+  await partner.put(`form/${formId}/sync/${clientId}`);
+  const taken = (await admin.get(`form/${formId}?applyLock=true`)).json;
+  await admin.put(`form/${formId}`, { ...taken, data: entriesOf(everything) });
+  return formId;
+}
+
+function entriesOf(values: object): DataEntry[] {
+  return Object.entries(values).map(([k, v]) => ({ k, v }));
 }
 
 async function edit(formId: string, key: string, v: number) {
@@ -72,18 +87,23 @@ const { MERGE_ACTION_CREATE_AS_CHILD: child, MERGE_ACTION_CREATE_AS_PARENT: pare
 const { MERGE_ACTION_COPY: copy } = Const;
 
 test.each<
-  [string, "admin" | "inspector", { action: number; count?: number; pluck?: string; isShared?: true }]
+  [
+    string,
+    "admin" | "inspector",
+    { action: number; count?: number; pluck?: string; isShared?: true; newOrigin?: () => Promise<string> },
+  ]
 >([
   ["a child of one", "inspector", { action: child }],
   ["a copy of several", "inspector", { action: copy, count: 2 }],
   ["a parent", "inspector", { action: parent }],
   ["one from a row", "inspector", { action: child, pluck: "items.0." }],
+  ["one of a partner's", "inspector", { action: child, newOrigin: partnersOrder }],
   ["one for a partner", "admin", { action: child, isShared: true }],
   ["one for a partner, from a row", "admin", { action: child, pluck: "items.0.", isShared: true }],
   ["one for a partner, by somebody else", "inspector", { action: copy, isShared: true }],
 ])("nobody finds in a new document what is hidden from them in its origin: %s", async (_, by, made) => {
   const { admin, partner } = examples;
-  const { action, count = 1, pluck, isShared } = made;
+  const { action, count = 1, pluck, isShared, newOrigin = newOrder } = made;
   const map = pluck
     ? ["name", "cost", "fee"].map((key) => ({ sourceKey: `items.${key}`, targetKey: `items.${key}` }))
     : [];
@@ -91,7 +111,7 @@ test.each<
     ...{ targetId: "1", templateId: report, action, createRemote: true, mapAllKeys: true, rules: [] },
     ...{ pluckKey: pluck && "items", map },
   });
-  const formIds = await Promise.all(Array.from({ length: count }, newOrder));
+  const formIds = await Promise.all(Array.from({ length: count }, newOrigin));
   const syncTo = isShared && [partnerId];
   const answer = await examples[by].post("form/merge/", { formIds, targetId: "1", action, pluck, syncTo });
   const [{ formId }] = answer.json.forms;
@@ -216,17 +236,32 @@ test("one document takes the place of several, with what hangs on each; one that
   expect((await admin.get(`form/${formIds[2]}`)).json.sync).toMatchObject({ clientId: other });
 });
 
+test("who makes a document for a partner gives away nothing that they don't see in it themselves", async () => {
+  const relation = { templateId: order, action: copy, mapAllKeys: true, rules: [], map: [] };
+  await examples.admin.put(`template/${order}/merge/templates/1`, relation);
+  const merge = { formIds: [await newOrder()], targetId: "1", syncTo: [partnerId] };
+  const [{ formId }] = (await examples.inspector.post("form/merge/", merge)).json.forms;
+  const { margin, "items.0.cost": cost, ...seen } = everything;
+  expect(await valuesFor(examples.admin, formId)).toEqual(seen);
+});
+
 test.each([
-  ["in another template", () => ({ templateId: report, mapAllKeys: true, map: [] })],
-  ["under another key", () => ({ templateId: order, map: [{ sourceKey: "price", targetKey: "lot" }] })],
-])("documents stay whose partner would see more in their successor: %s", async (_, target) => {
+  ["in another template", false, () => ({ templateId: report, mapAllKeys: true, map: [] })],
+  [
+    "under another key",
+    false,
+    () => ({ templateId: order, map: [{ sourceKey: "price", targetKey: "lot" }] }),
+  ],
+  ["were it not left behind", true, () => ({ templateId: report, mapAllKeys: true, map: [] })],
+])("documents stay whose partner would see more in their successor: %s", async (_, isForPartner, target) => {
   const { admin, partner } = examples;
   const relation = { ...target(), action: Const.MERGE_ACTION_REPLACE, createRemote: true, rules: [] };
   await admin.put(`template/${order}/merge/templates/1`, relation);
   const { formId: shared } = (await admin.post("form/", { templateId: order })).json;
-  await admin.put(`form/${shared}/sync/${partnerId}`);
+  if (!isForPartner) await admin.put(`form/${shared}/sync/${partnerId}`);
   const formIds = [shared, await newOrder()];
-  const [{ formId }] = (await admin.post("form/merge/", { formIds, targetId: "1" })).json.forms;
-  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+  const merge = { formIds, targetId: "1", syncTo: isForPartner ? [partnerId] : [] };
+  const [{ formId }] = (await admin.post("form/merge/", merge)).json.forms;
+  expect((await partner.get(`form/${formId}`)).status).toBe(isForPartner ? 200 : 404);
   for (const id of formIds) expect((await admin.get(`form/${id}`)).status).toBe(200);
 });
