@@ -1,5 +1,6 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { raise } from "../events/raise";
+import { withoutNoise } from "../numbers/decimals";
 import { removeKeyIndices } from "../text/strings";
 import { needsNoEntry } from "../values/needsNoEntry";
 import type { FormulaInput } from "./bindRows";
@@ -14,8 +15,8 @@ import { Total, totalsOf } from "./Total";
 /** How often one value may be worked out after one change. Only what feeds itself comes that far. */
 const MOST_RUNS = 100;
 
-/** A formula that reads its own result may fill in what is missing, but not go on from there. */
-const MOST_RUNS_IN_CIRCLE = 3;
+/** Formulas that read their own results fill in what is missing, then follow each other once, but don't go on from there. */
+const MOST_RUNS_IN_CIRCLE = 4;
 
 /** Keeps all that follows from a document's data up to date, in the order of dependency. */
 export class Calculations {
@@ -25,10 +26,10 @@ export class Calculations {
   readonly #index = new NameIndex<Derived>((derived) => this.#movesWithRow(derived));
   readonly #waiting = new Map<Derived, RowSet>();
   readonly #runs = new Map<Derived, number>();
-  /** Those that read their own results, also by way of each other. */
-  readonly #circular: ReadonlySet<Derived>;
-  /** What these had before the present change. */
-  readonly #former = new Map<Derived, readonly DataEntry[]>();
+  /** Those that read their own results, with the others by way of which they do. */
+  readonly #circles: ReadonlyMap<Derived, readonly Derived[]>;
+  /** By target, what gives these back what they had before the present change. */
+  readonly #undo = new Map<string, () => void>();
 
   /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
@@ -43,9 +44,9 @@ export class Calculations {
     const results = this.formulas.filter(({ isVariable }) => !isVariable);
     if (results.some(isKept)) clearWhenHidden(form, results, all);
     for (const derived of all) this.#register(derived);
-    const dependentsOf = ({ target }: Derived) => this.#index.touchedBy(target);
-    this.#all = orderByDependency(all, dependentsOf);
-    this.#circular = inCircles(this.#all, dependentsOf);
+    const { ordered, circles } = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
+    this.#all = ordered;
+    this.#circles = circles;
   }
 
   /** Whether a formula says what is stored under a data key. */
@@ -72,12 +73,12 @@ export class Calculations {
       }
     }
     this.#runs.clear();
-    this.#former.clear();
+    this.#undo.clear();
   }
 
   /** Whether a formula's result follows from itself. */
   isCircular(formula: Formula): boolean {
-    return this.#circular.has(formula);
+    return this.#circles.has(formula);
   }
 
   /** The keys, without row indices, whose values follow from those of the changed keys, also by way of each other. */
@@ -104,29 +105,28 @@ export class Calculations {
   }
 
   #mayRun(derived: Derived): boolean {
+    const { target } = derived;
     const runs = (this.#runs.get(derived) ?? 0) + 1;
     this.#runs.set(derived, runs);
-    const isCircular = this.#circular.has(derived);
-    const most = isCircular ? MOST_RUNS_IN_CIRCLE : MOST_RUNS;
-    if (runs === 1 && isCircular) this.#former.set(derived, this.#resultsOf(derived));
+    const circle = this.#circles.get(derived);
+    const most = circle ? MOST_RUNS_IN_CIRCLE : MOST_RUNS;
+    if (circle && !this.#undo.has(target)) this.#undo.set(target, this.#undoOf(derived));
     if (runs === most) {
-      raise({ msg: `Calculation feeds itself: {${derived.target}}`, sourceClass: "Calculations" });
-      this.#restore();
+      raise({ msg: `Calculation feeds itself: {${target}}`, sourceClass: "Calculations" });
+      // The circle ends here.
+      for (const each of circle ?? []) this.#runs.set(each, most);
+      for (const each of circle ?? []) this.#undo.get(each.target)?.();
     }
     return runs < most;
   }
 
-  /** Gives fields back what they had before formulas went round in a circle, which ends here. */
-  #restore(): void {
-    for (const derived of this.#circular) this.#runs.set(derived, MOST_RUNS_IN_CIRCLE);
-    for (const [derived, former] of this.#former) {
-      for (const { k } of this.#resultsOf(derived)) this.form.setDerivedValue(k, null);
-      for (const { k, v } of former) this.form.setDerivedValue(k, v);
+  #undoOf({ target, isVariable }: Derived): () => void {
+    if (isVariable) {
+      const former = this.form.tempValues.get(target);
+      return () => this.form.setVariable(target, former);
     }
-  }
-
-  #resultsOf({ target, isVariable }: Derived): DataEntry[] {
-    return isVariable ? [] : this.form.document.getRecords(target).map((entry) => ({ ...entry }));
+    const former = new Map(this.form.document.getRecords(target).map(({ k, v }) => [k, v]));
+    return () => this.#store(target, former, RowSet.all());
   }
 
   /** What lies outside of all rows needs all of them. */
@@ -136,7 +136,26 @@ export class Calculations {
     const results = derived.results(rows);
     if (!results) return;
     if (isVariable) this.#keep(target, results, rows);
-    else this.#store(target, results, rows);
+    else if (!this.#circles.has(derived)) this.#store(target, results, rows);
+    else if (this.#runs.get(derived) === 1) {
+      // The others come first: what was entered isn't to follow from what is still missing.
+      this.#waiting.set(derived, rows);
+      this.#fillIn(results);
+    } else this.#store(target, this.#asEntered(results), rows);
+  }
+
+  #fillIn(results: ReadonlyMap<string, unknown>): void {
+    for (const [key, result] of results)
+      if (this.form.document.getValue(key) === null) this.form.setDerivedValue(key, result);
+  }
+
+  /** A number that comes back to where it was entered has lost its last digits on the way: 54.10999999999999 for 54.11. */
+  #asEntered(results: ReadonlyMap<string, unknown>): ReadonlyMap<string, unknown> {
+    const entered = (key: string, result: unknown) => {
+      const stored = this.form.document.getValue(key);
+      return withoutNoise(stored) === withoutNoise(result) ? stored : result;
+    };
+    return new Map(Array.from(results, ([key, result]) => [key, entered(key, result)]));
   }
 
   /** Rows that no longer give a result lose the one they had. */
@@ -184,42 +203,36 @@ function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefi
   );
 }
 
-/** Sorts the items so that each comes before those that depend on it, as far as they don't go in circles. */
+/**
+ * Sorts the items so that each comes before those that depend on it, as far as they don't go in circles, and finds these:
+ * for each item that depends on itself, all that depend on it and it on them.
+ */
 function orderByDependency<Item>(
   items: readonly Item[],
-  dependentsOf: (item: Item) => Iterable<Item>,
-): Item[] {
-  const seen = new Set<Item>();
+  dependentsOf: (item: Item) => ReadonlySet<Item>,
+): { ordered: readonly Item[]; circles: ReadonlyMap<Item, readonly Item[]> } {
   const lastFirst: Item[] = [];
-  const visit = (item: Item) => {
-    if (seen.has(item)) return;
-    seen.add(item);
-    for (const dependent of dependentsOf(item)) visit(dependent);
+  const circles = new Map<Item, readonly Item[]>();
+  /** When each was come to; infinite once its circle is closed. */
+  const places = new Map<Item, number>();
+  const open: Item[] = [];
+  /** Returns the first place of an open circle that the item leads back to. */
+  const visit = (item: Item): number => {
+    const place = places.size;
+    const start = open.push(item) - 1;
+    places.set(item, place);
+    const dependents = dependentsOf(item);
+    let first = place;
+    for (const dependent of dependents) first = Math.min(first, places.get(dependent) ?? visit(dependent));
     lastFirst.push(item);
+    if (first < place) return first;
+    const circle = open.splice(start);
+    for (const each of circle) {
+      places.set(each, Number.POSITIVE_INFINITY);
+      if (circle.length > 1 || dependents.has(item)) circles.set(each, circle);
+    }
+    return Number.POSITIVE_INFINITY;
   };
-  for (const item of items.toReversed()) visit(item);
-  return lastFirst.reverse();
-}
-
-/** The items that depend on themselves, also by way of each other, of those in the order of dependency. */
-function inCircles<Item>(
-  items: readonly Item[],
-  dependentsOf: (item: Item) => Iterable<Item>,
-): ReadonlySet<Item> {
-  const left = new Set(items);
-  // Those that lead to no circle go from the end on, those that none leads to from the start.
-  for (const item of items.toReversed())
-    if (![...dependentsOf(item)].some((dependent) => left.has(dependent))) left.delete(item);
-  const feeders = new Map<Item, number>();
-  const count = (item: Item, change: number) => {
-    for (const dependent of dependentsOf(item))
-      feeders.set(dependent, (feeders.get(dependent) ?? 0) + change);
-  };
-  for (const item of left) count(item, 1);
-  for (const item of left) {
-    if (feeders.get(item)) continue;
-    left.delete(item);
-    count(item, -1);
-  }
-  return left;
+  for (const item of items.toReversed()) if (!places.has(item)) visit(item);
+  return { ordered: lastFirst.reverse(), circles };
 }

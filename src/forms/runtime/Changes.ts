@@ -54,10 +54,10 @@ export class Changes {
     this.#isHeld = true;
   }
 
-  /** Goes on, with every formula once. */
+  /** Goes on, with every formula that reads what has changed once. */
   release(): void {
     this.#isHeld = false;
-    this.during(() => this.form.calculations.touch());
+    this.during(() => undefined);
   }
 
   /** Notes that the data of a key is another one; of all keys below it when it ends with a dot. */
@@ -65,7 +65,7 @@ export class Changes {
     this.count += 1;
     this.during(() => {
       this.#keys.push(dataKey);
-      if (!this.#isHeld) this.form.calculations.touch(dataKey);
+      this.form.calculations.touch(dataKey);
     });
   }
 

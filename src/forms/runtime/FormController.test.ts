@@ -343,19 +343,42 @@ test("a constant is worked out at the start, and empties nothing where it has no
 });
 
 test.each([
-  ["each other", ["{b} + 1", "{a} + 1"], [7, 100], [7, 100]],
-  ["themselves", ["{a} * 1.19", "{a} * 2"], [100, 5], [100, 200]],
-  ["themselves with what is missing", ["{a} || 3", "{a} * 2"], [null, 5], [3, 6]],
-])("formulas that feed %s change nothing that was entered", async (_, formulas, entered, left) => {
+  ["feeds itself", ["a = {a} * 1.19", "b = {a} * 2"], { a: 100 }, { a: 100, b: 200 }, 1],
+  ["is fed by the one that it feeds", ["a = {b} + 1", "b = {a} + 1"], { a: 7, b: 100 }, { a: 7, b: 100 }, 1],
+  ["feeds itself by way of a variable", ["v = {a} * 1.19", "a = {v}"], { a: 100 }, { a: 100 }, 1],
+  ["isn't the only one for its field", ["a = {a} * 1.19", "a = {a} + 1"], { a: 100 }, { a: 100 }, 1],
+  [
+    "stands beside two that agree",
+    ["c = {c} + 1", "a = {b} / 2", "b = {a} * 2"],
+    { b: 6 },
+    { a: 3, b: 6 },
+    1,
+  ],
+  ["fills in what is missing", ["a = {a} || 3", "b = {a} * 2"], { b: 5 }, { a: 3, b: 6 }, 0],
+])("a formula that %s changes nothing that was entered", (_, formulas, entered, left, reports) => {
   const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
-  const names = ["a", "b"];
-  const calculations = formulas.map((formula, at) => ({ formula, display: `{${names[at]}}` }));
-  const data = Object.fromEntries(
-    names.flatMap((name, at) => (entered[at] === null ? [] : [[name, entered[at]]])),
-  );
-  const fields = names.map((key) => ({ ...qty, key }));
-  const { document } = open(fields, { data, template: { calculations } });
-  expect(names.map((name) => document.getValue(name))).toEqual(left);
-  const isReported = left[0] === entered[0];
-  if (isReported) expect(report).toHaveBeenCalledWith(expect.stringContaining("feeds itself"));
+  const calculations = formulas.map((text) => {
+    const [target, formula] = text.split(" = ");
+    return { formula, display: `{${target}}`, type: target === "v" ? "variable" : null };
+  });
+  const fields = ["a", "b", "c"].map((key) => ({ ...qty, key }));
+  const { document } = open(fields, { data: entered, template: { calculations } });
+  expect(dataOf(document)).toEqual(left);
+  expect(report).toHaveBeenCalledTimes(reports);
+});
+
+test("of two fields that follow from each other, the one that was filled in stays, in pasted rows, too", async () => {
+  const calculations = [
+    { formula: "{items.price} / 1.19", display: "{items.qty}" },
+    { formula: "{items.qty} * 1.19", display: "{items.price}" },
+  ];
+  const { document } = open([items], { data: { "items.0.price": 119 }, template: { calculations } });
+  expect(dataOf(document)).toEqual({ "items.0.price": 119, "items.0.qty": 100 });
+  await type("items.0.price", 54.11);
+  expect(document.getValue("items.0.price")).toBe(54.11);
+  const { changes, values } = controller.current!;
+  changes.hold();
+  values.setValue("items.0.price", 238, true);
+  changes.release();
+  expect(dataOf(document)).toEqual({ "items.0.price": 238, "items.0.qty": 200 });
 });
