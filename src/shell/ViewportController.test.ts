@@ -44,12 +44,12 @@ Object.assign(Info, { compatible: true });
 await loadLayerStandIn();
 
 beforeEach(async () => {
-  localStorage.clear();
-  deviceOwner.changeTo("U1,T1,");
   for (const store of [Lists, Templates, Forms]) {
     store.reset();
-    await store.storage?.clear?.();
+    await store.storage?.clear?.(); // before the local storage, which it would be brought back to
   }
+  localStorage.clear();
+  deviceOwner.changeTo("U1,T1,");
   Lists.add(new List({ name: "Colours" }));
   Templates.add(new Template({ name: "Inspection" }));
   Forms.add(new Form({ title: "Unsent" }));

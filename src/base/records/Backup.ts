@@ -50,6 +50,7 @@ export class Backup {
 
   /** The texts that are later than those of the local storage, by key. Repeats removals that the browser has lost. */
   async read(only?: string): Promise<Map<string, string>> {
+    const present = new Set(Object.keys(localStorage)); // what is missing afterwards has just been removed in another tab
     const kept = await (only ? this.#store.getRange([only]) : this.#store.getAll());
     const later = new Map<string, string>();
     for (const [key, value] of Object.entries(kept)) {
@@ -57,7 +58,7 @@ export class Backup {
       if (local) this.note(key, local);
       this.note(key, text);
       if (this.#latest.get(key)?.isRemoved) this.#finishRemoval(key, text);
-      else if (!local || timeOf(text) > timeOf(local)) later.set(key, text);
+      else if (local ? timeOf(text) > timeOf(local) : !present.has(key)) later.set(key, text);
     }
     return later;
   }

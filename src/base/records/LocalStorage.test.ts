@@ -55,6 +55,17 @@ test("two tabs keep each other's records, in the order in which they were made",
   expect(later.records.map((form) => form.title)).toEqual(["a", "c"]);
 });
 
+test("what another tab removes while this one reads stays removed", async () => {
+  const openBackedUp = () => new LocalStorage<Form>("Removed", { backedUp: true });
+  const [one, two] = [openBackedUp(), openBackedUp()];
+  const form = new Form({ id: "1" });
+  await one.create(form);
+  expect((await two.read()).data).toHaveLength(1);
+  const reading = two.read();
+  await one.erase(form);
+  expect([(await reading).data, localStorage.length]).toEqual([[], 0]);
+});
+
 test("a record that finds no room stays in memory, is reported once and written when another one goes", async () => {
   const failed = vi.fn();
   handleStorageFailuresWith(failed);

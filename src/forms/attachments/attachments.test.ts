@@ -118,8 +118,8 @@ test("another type empties the custom values, here and on the server", async () 
   expect(change(window, row, "attachmentTypeId", certificate.id)).toBe(false);
   const changed = { attachmentTypeId: certificate.id, customValues: {} };
   await vi.waitFor(async () => expect((await onServer(form))[0]).toMatchObject(changed));
+  await vi.waitFor(() => expect(form.attachments[0]).toMatchObject(changed));
   expect(confirm).toHaveBeenCalledOnce();
-  expect(form.attachments[0]).toMatchObject(changed);
 
   const types: unknown[] = [];
   reaction(
