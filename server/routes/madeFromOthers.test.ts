@@ -140,7 +140,7 @@ test("what is hidden from a partner in both documents goes along, and follows la
 test.each([
   ["kept at once", true],
   ["finished on a device", false],
-])("what hangs on a document goes on with its successor: %s", async (_, createRemote) => {
+])("what hangs on a document goes on with its successor: %s", async (name, createRemote) => {
   const { admin, inspector, partner } = examples;
   const relation = (targetId: string, templateId: string, action: number) =>
     admin.put(`template/${order}/merge/templates/${targetId}`, {
@@ -150,24 +150,27 @@ test.each([
   await relation("1", report, child);
   await relation("2", order, Const.MERGE_ACTION_REPLACE);
   await relation("3", order, child);
-  const make = async (formId: string, targetId: string) =>
-    (await admin.post("form/merge/", { formIds: [formId], targetId })).json;
+  const make = async (formId: string, targetId: string, taskEventId?: string) =>
+    (await admin.post("form/merge/", { formIds: [formId], targetId, taskEventId })).json;
 
+  const [{ id, ...seeded }] = (await admin.get("taskevent")).json;
   const origin = await newOrder();
-  const [{ formId: old }] = (await make(origin, "3")).forms;
+  const [{ formId: old }] = (await make(origin, "3", id)).forms;
   const [follower] = (await make(old, "1")).forms;
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
   const analyst = users.find(({ email }) => email.startsWith("analyst@"))?.userId;
   const { formGroupId } = (await admin.post("formGroups/", { name: "Summer" })).json;
   const topics = [{ topicId: old, topicType: "form" }];
   const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
-  const [{ id, ...seeded }] = (await admin.get("taskevent")).json;
   const task = (await admin.post("taskevent", { ...seeded, inputFormIds: [old] })).json;
+  const invited = { name, originTemplateIds: [order] };
+  const { clientId: tenantId } = (await admin.post("partner/", invited)).json;
   const replies = [
     await attach(admin, `form/${old}/attach/?passToPartners=true`, ["plan.svg"]),
     await admin.put(`form/${old}/authorizations/${analyst}`, { edit: true }),
     await admin.put(`form/${old}/sync/${partnerId}`),
     await partner.put(`form/${old}/sync`),
+    await admin.post(`forms/${old}/share`, { tenantId }),
     await admin.put(`form/${old}/watch`),
     await admin.post(`form/${old}/group/${formGroupId}`),
   ];
@@ -182,6 +185,8 @@ test.each([
     attachments: [{ name: "plan.svg" }],
     permitted: [analyst],
     sync: { clientId: partnerId },
+    partners: [{ tenantId }],
+    taskEventId: id,
     watching: true,
     formGroupIds: [formGroupId],
     chatChannels: [channel.channelId],
