@@ -44,11 +44,22 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
   async (seed) => {
     const random = randomFrom(seed * 7919);
     const { admin, inspector } = examples;
-    const path = `form/${(await inspector.post("form/", { templateId, data: [] })).json.formId}`;
+    // Documents of earlier versions and imports have rows without names.
+    const rows = [
+      "tools.0",
+      "tools.1",
+      "tools.2",
+      "rooms.0",
+      "rooms.1",
+      "rooms.1.walls.0",
+      "rooms.1.walls.1",
+    ];
+    const data = rows.map((row) => ({ k: `${row}.id`, v: row }));
+    const path = `form/${(await inspector.post("form/", { templateId, data })).json.formId}`;
     const log: string[] = [];
-    let present: Cells = new Map();
+    let present = cellsOf({ data }, log);
     const devices = [inspector, admin].map((client) => ({ client, taken: undefined as Taken | undefined }));
-    for (let step = 0; step < 25; step++) {
+    for (let step = 0; step < 50; step++) {
       const device = devices[random(2)];
       const { client } = device;
       if (!device.taken) {
@@ -60,23 +71,24 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
       const { id, opened, before } = device.taken;
       for (let edits = random(5); edits >= 0; edits--)
         log.push(`${devices.indexOf(device)}: ${edit(opened, random, `${step}-${edits}`)}`);
-      if (random(3) === 0) continue;
+      if (random(2)) continue;
 
       const sent = opened.document.toStored() as unknown as FormContent;
       const own = cellsOf(sent, log);
+      await admin.delete(`${path}/lock`);
       const { status, json } = await client.put(path, { ...sent, id, sentAt: step });
-      log.push(`${devices.indexOf(device)} sends: ${status} ${json?.message ?? ""}`);
+      log.push(`${devices.indexOf(device)} sends: ${status} ${json.message ?? ""}`);
       const expected = together(before, own, present);
       if (status === 200) {
         present = cellsOf((await admin.get(path)).json, log);
         expect([...present].sort(), log.join("\n")).toEqual([...(expected ?? [])].sort());
         device.taken.before = own; // as if the answer had been lost
       } else {
-        const isAgain = json?.message?.startsWith("You have sent this copy before");
-        expect([423, 409], log.join("\n")).toContain(status);
-        if (status === 409 && !isAgain) expect(expected, log.join("\n")).toBeUndefined();
+        const isAgain = json.message?.startsWith("You have sent this copy before");
+        expect(status, log.join("\n")).toBe(409);
+        if (!isAgain) expect(expected, log.join("\n")).toBeUndefined();
       }
-      if (status !== 200 || random(2)) {
+      if (status !== 200 || random(4)) {
         opened.controller.release();
         device.taken = undefined;
       }
