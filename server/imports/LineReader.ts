@@ -12,11 +12,10 @@ import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { builtInOffer, type Offer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { offeredButtons, radioButtons } from "../../src/base/templates/radioButtons.ts";
+import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
-import { plainText } from "../../src/base/text/plainText.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -163,7 +162,7 @@ export class LineReader {
   }
 
   #read(cells: readonly unknown[], filterFor?: (key: string) => unknown): DataEntry[] {
-    return this.#columns.flatMap((column, index) => {
+    const data = this.#columns.flatMap((column, index) => {
       const cell = cells[index];
       const text = textOf(cell, column?.field.type);
       if (!column || !text) return [];
@@ -173,6 +172,9 @@ export class LineReader {
       const misfit = `"${text.slice(0, 60)}" doesn't fit "${column.field.name ?? column.field.key}"`;
       throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
+    // A radio group and its button can both have a column.
+    const keys = data.map(({ k }) => k);
+    return data.filter(({ k }, at) => keys.indexOf(k) === at);
   }
 
   #columnsOf(fields: readonly (KeyMapRow | undefined)[]): (Column | undefined)[] {
@@ -184,9 +186,8 @@ export class LineReader {
     const language = textIn(caller.user.locale) ?? "en";
     return fields.map((field) => {
       if (!field) return undefined;
-      const found = firstOf(components.get(field.key));
-      const buttons = found && offeredButtons(found);
-      const component = buttons ? { ...found, forceSelection: true } : found;
+      const component = firstOf(components.get(field.key));
+      const buttons = component && offeredButtons(component);
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
       const offer = list
@@ -208,8 +209,9 @@ export class LineReader {
   ): DataEntry[] | undefined {
     if (FORMULA_ERROR.test(text)) return undefined;
     const chosen = choices?.entriesFor(text, filterValue);
-    if (chosen || (choices && !choices.takesAnyText))
-      return chosen ?? (component && unnamedButton(component, text));
+    if (chosen) return chosen;
+    const button = component && unnamedButton(component, text);
+    if (button || (choices && !choices.takesAnyText)) return button && [button];
     const value =
       field.type === "number" && typeof cell === "number"
         ? withoutNoise(cell)
@@ -235,13 +237,6 @@ export class LineReader {
 /** What a list offers to users of a language. */
 export function offerOfList({ items, valueField = false, customFields = [] }: List, language: string): Offer {
   return translateItems(items, { valueField, customFields, language, unique: false });
-}
-
-/** A button without a name: only the button itself stores that it is chosen. */
-function unnamedButton(component: PageComponent, label: string): DataEntry[] | undefined {
-  const buttons = radioButtons(component)?.filter(({ name }) => !name) ?? [];
-  const chosen = buttons.find((button) => plain(plainText(button.label)) === plain(label));
-  return chosen?.key ? [{ k: chosen.key, v: true }] : undefined;
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {

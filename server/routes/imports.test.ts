@@ -2,6 +2,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import writeExcelFile from "write-excel-file/node";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
@@ -38,10 +39,13 @@ async function imported(content: string | Buffer, id = importId, query = ""): Pr
   return (await examples.admin.get(`import/job/${sessionId}`)).json.msg.split("\n");
 }
 
-async function valuesOf(order: string): Promise<object> {
+async function dataOf(order: string): Promise<DataEntry[]> {
   const [{ formId }] = (await examples.admin.get(`form/?search=${order}`)).json.forms;
-  const { data } = (await examples.admin.get(`form/${formId}`)).json;
-  return Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+  return (await examples.admin.get(`form/${formId}`)).json.data;
+}
+
+async function valuesOf(order: string): Promise<object> {
+  return Object.fromEntries((await dataOf(order)).map(({ k, v }) => [k, v]));
 }
 
 test("each line of a CSV file becomes a document, and wrong ones are named", async () => {
@@ -84,12 +88,15 @@ test("of two columns for one field the first counts, and a button without a name
     { xtype: "textfield", key: "order" },
     { xtype: "radiogroup", key: "verdict", shallow: true, items },
   ]);
-  const lines = ["order;verdict;Order;ORDER", "IM-1011;good;IM-1012;IM-1013"];
+  const lines = ["order;verdict;Order;ORDER;good", "IM-1011;good;IM-1012;IM-1013;yes"];
   expect(await imported(lines.join("\n"), id)).toEqual([
     "1 document created.",
     "Unknown columns were left out: Order, ORDER",
   ]);
-  expect(await valuesOf("IM-1011")).toEqual({ order: "IM-1011", good: true });
+  expect(await dataOf("IM-1011")).toEqual([
+    { k: "order", v: "IM-1011" },
+    { k: "good", v: true },
+  ]);
 });
 
 test("what a field refuses is named with the reason, and left out", async () => {

@@ -20,7 +20,8 @@ export class Choices {
     readonly component: PageComponent | undefined,
     readonly offer: Offer,
   ) {
-    this.takesAnyText = component !== undefined && !component.forceSelection;
+    this.takesAnyText =
+      component !== undefined && !component.forceSelection && component.xtype !== "radiogroup";
     const choices = withNested(offer.items).filter((choice) => isChoosable(choice, component));
     const named = [textOf, itemValue, translationOf].flatMap(
       (nameOf) => choices.map((choice) => ({ choice, name: String(nameOf(choice) ?? "").trim() })), // as a cell is read

@@ -1,4 +1,6 @@
+import type { DataEntry } from "../entries/DataEntry";
 import { plainText } from "../text/plainText";
+import { searchable } from "../text/searchFor";
 import type { Offer } from "./listOffers";
 import type { PageComponent } from "./PageComponent";
 import { walkPages } from "./walkPages";
@@ -23,6 +25,14 @@ export function offeredButtons(component: PageComponent): Offer | undefined {
   return (
     named && { items: named.map(({ name, label }) => ({ t: plainText(label), v: name })), storesTexts: false }
   );
+}
+
+/** What is stored for the button of this label, if it has no name: only the button itself says that it is chosen. */
+export function unnamedButton(component: PageComponent, label: string): DataEntry | undefined {
+  const chosen = radioButtons(component)?.find(
+    (button) => !button.name && searchable(plainText(button.label)) === searchable(label),
+  );
+  return chosen?.key ? { k: chosen.key, v: true } : undefined;
 }
 
 /** Finds the label of the button that a radio group has stored, by the group's key without row indices. */

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { separators } from "../../base/numbers/numberFormat";
 import type { Entity } from "../../base/records/Entity";
+import type { PageComponent } from "../../base/templates/PageComponent";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import { Lists } from "../../data/lists/Lists";
 import type { GridModel } from "../../ui/grid/GridModel";
@@ -272,6 +273,32 @@ test.each([
   editor.sets.selection.select(editor.sets.rows.records[0]);
   change(editor.entries, 0, "v", typed);
   expect(Object.fromEntries(template.defaultData[0].data.map(({ k, v }) => [k, v]))).toEqual(stored);
+});
+
+test("a default value chooses the radio button of its label, whether that has a name or not", () => {
+  const items = ["Good", "Bad"].map((boxLabel) => ({ xtype: "radio", key: boxLabel, boxLabel }));
+  const named = items.map((button) => ({ ...button, key: `${button.key}2`, keyName: button.key[0] }));
+  const groupOf = (key: string, buttons: PageComponent[]) => ({
+    xtype: "radiogroup",
+    key,
+    shallow: true,
+    items: buttons,
+  });
+  const data = [
+    { k: "Bad", v: true },
+    { k: "g", v: null },
+    { k: "h", v: null },
+  ];
+  const template = templateOf([pageOf([groupOf("g", items), groupOf("h", named)])], {
+    defaultData: [{ name: "One", data }],
+  });
+  const { sets, entries } = new DefaultDataController({ template });
+  sets.selection.select(sets.rows.records[0]);
+  for (const row of [2, 1]) change(entries, row, "v", "good");
+  expect(template.defaultData[0].data).toEqual([
+    { k: "Good", v: true },
+    { k: "h", v: "G" },
+  ]);
 });
 
 test("sets of default data have names, and all differ", async () => {

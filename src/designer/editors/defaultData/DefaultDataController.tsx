@@ -9,7 +9,9 @@ import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
 import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { nameDataSets } from "../../../base/templates/nameDataSets";
+import type { PageComponent } from "../../../base/templates/PageComponent";
 import { placesOf } from "../../../base/templates/placesOf";
+import { radioButtons, unnamedButton } from "../../../base/templates/radioButtons";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
@@ -197,12 +199,23 @@ export class DefaultDataController extends ViewController<{ template: Template }
       );
       const field = findFirstPageComponent(this.template.pages, removeKeyIndices(k));
       const choice = valueOfChoice(k, text, this.template);
-      if (choice !== undefined)
+      const button = field && unnamedButton(field, text);
+      if (button) this.#chooseButton(row, field, button);
+      else if (choice !== undefined)
         row.set({ v: choice, forceString: rowOf({ k, v: choice }, type === "number").forceString });
       else if (type === "number" && typeof value === "number" && field)
         row.set({ v: roundTo(value, placesOf(field)) });
       else if (type === "date" || type === "time") row.set({ v: formatValue(text, type) ?? text });
     }
+  }
+
+  /** The row becomes that of the button, in the place of any other one of its group. */
+  #chooseButton(row: EntryRow, group: PageComponent, { k, v }: DataEntry): void {
+    const { source } = this.entries;
+    const place = row.k.slice(0, row.k.lastIndexOf(".") + 1);
+    const buttons = radioButtons(group)?.map(({ key }) => place + key);
+    source.remove(source.records.filter((other) => buttons?.includes(other.k)));
+    row.set({ k: place + k, v });
   }
 
   #bringDetails({ data }: SetRow): void {
