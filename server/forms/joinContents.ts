@@ -1,6 +1,7 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
+import { withOwnRows } from "./begunRows.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
 import { DocumentRows, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
@@ -51,6 +52,8 @@ export function joinContents(
   const states = [own, before, present].map(
     (values) => new DocumentRows({ ...values, data: withSamplesOfOneSize(values.data) }, schema),
   );
+  const apart = bringsBack && withOwnRows(own, states, template);
+  if (apart) return joinContents({ own: apart, before, present }, template, { bringsBack, isForeign });
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
