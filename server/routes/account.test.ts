@@ -54,6 +54,19 @@ test("writes need the anti-forgery token, which outlives a switch", async () => 
   expect((await client.post("account/switch", { tenantId: partnerId })).status).toBe(403);
 });
 
+test("a page that still shows the former company, as the answer to its switch was lost, does nothing in the other one", async () => {
+  const client = await TestClient.signedIn(server.address);
+  const { tenantId, tenants } = (await client.signIn("admin@vexo.example")).json;
+  const other = tenants.find((tenant: { tenantId: string }) => tenant.tenantId !== tenantId);
+  const statusFrom = async (shown: string) =>
+    (await client.send("POST", "tag/", { name: "Urgent" }, { "x-app-tenant": shown })).status;
+  await client.post("account/switch", { tenantId: other.tenantId });
+  expect([await statusFrom(tenantId), await statusFrom(other.tenantId)]).toEqual([401, 200]);
+  expect(
+    (await client.send("POST", "account/switch", { tenantId }, { "x-app-tenant": tenantId })).status,
+  ).toBe(200);
+});
+
 test("a forgotten password is replaced through any mailed link, once", async () => {
   const client = new TestClient(server.address);
   for (const userName of ["nobody", ...Array(5).fill("inspector")])

@@ -23,6 +23,7 @@ export function requireSession(app: FastifyInstance, store: Store): void {
   app.addHook("onRequest", async (request) => {
     if (request.routeOptions.config.open) return;
     request.caller = callerOf(request, store);
+    if (isFromElsewhere(request)) throw new Refusal(401);
     if (request.method !== "GET") mustHaveToken(request);
   });
 }
@@ -42,6 +43,15 @@ function callerOf(request: FastifyRequest, store: Store): Caller {
   const caller = presentCaller(request, store);
   if (!caller) throw new Refusal(401);
   return caller;
+}
+
+/**
+ * A page that never got the answer to its switch still shows the former company. What it sends is meant for that one,
+ * not for the one for which the session goes on. Its user signs in again.
+ */
+function isFromElsewhere({ headers, url, caller }: FastifyRequest): boolean {
+  const shown = headers["x-app-tenant"];
+  return shown !== undefined && shown !== caller.tenantId && !url.startsWith("/api/account/");
 }
 
 /** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and checks again. */
