@@ -6,6 +6,8 @@ const GRACE = 500;
 
 const awaited = observable.set<AbortController>([], { deep: false });
 const grace = new Delay();
+/** Those whose user waits no longer. What is begun afterwards is none of them. */
+let givenUp: AbortController[] = [];
 
 /** All requests whose answers are awaited, whoever has sent them. */
 export const awaitedRequests = {
@@ -18,9 +20,8 @@ export const awaitedRequests = {
    * whatever can wait for the server goes on by itself when it answers again.
    */
   breakOff(): void {
-    grace.start(() => {
-      for (const request of [...awaited]) request.abort();
-    }, GRACE);
+    givenUp = [...awaited];
+    abortAfterGrace();
   },
 
   /** Runs a request, which ends when the signal is aborted: by `breakOff`, or by whoever has sent it. */
@@ -31,7 +32,13 @@ export const awaitedRequests = {
       return await request(until ? AbortSignal.any([until, line.signal]) : line.signal);
     } finally {
       runInAction(() => awaited.delete(line));
-      if (grace.isPending) awaitedRequests.breakOff();
+      if (grace.isPending) abortAfterGrace();
     }
   },
 };
+
+function abortAfterGrace(): void {
+  grace.start(() => {
+    for (const request of givenUp) request.abort();
+  }, GRACE);
+}
