@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { app } from "../../core/app";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Templates } from "../../data/templates/Templates";
 import { Progress } from "../../ui/boxes/Progress";
@@ -76,6 +77,21 @@ test("what another search has taken out of view behind the question stays", asyn
   await (await last(`DELETE form/${id(2)}`)).answer({});
   await removed;
   expect(asked.map(({ line }) => line)).not.toContain(`DELETE form/${id(1)}`);
+});
+
+test("a document that was deleted although the answer was lost is listed no longer than until the server is back", async () => {
+  const { open, last, clock } = setUpPortal();
+  const { browser } = open();
+  void browser.loader.loadForms();
+  await (await last()).answer(found(1, 2));
+  const removed = browser.actions.removeForms([FormsRemote.records[0]]);
+  await clock.advance(100);
+  await (await last(`DELETE form/${id(1)}`)).drop();
+  await removed;
+  expect(FormsRemote.records).toHaveLength(2);
+  app.fire("serverback");
+  await (await last()).answer(found(2));
+  expect(FormsRemote.records.map(({ formId }) => formId)).toEqual([id(2)]);
 });
 
 test("once all listed documents are deleted, the next ones are asked for", async () => {

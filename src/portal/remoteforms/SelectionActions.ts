@@ -2,6 +2,7 @@ import { computed, runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
+import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
 import { withProgress } from "../../core/requests/withProgress";
 import type { Form } from "../../data/documents/Form";
@@ -22,6 +23,7 @@ const MOST_NAMED = 10;
 /** What the browser does with documents, be it the ticked ones or the one whose menu is open. */
 export class SelectionActions {
   readonly exports: FormExports;
+  #stopWaiting = () => {};
 
   constructor(readonly browser: RemoteFormsController) {
     this.exports = new FormExports(browser);
@@ -137,8 +139,16 @@ export class SelectionActions {
       if (inTree) this.browser.tree.drop(form);
       else dropFromList(form);
     } catch (error) {
+      if (isUnanswered(error)) this.#listWhenBack();
       reportFailure(error);
     }
+  }
+
+  /** The server may have deleted what failed here. */
+  #listWhenBack(): void {
+    const { loader, ended } = this.browser;
+    this.#stopWaiting();
+    this.#stopWaiting = app.once("serverback", () => void loader.loadForms({ force: true }), ended);
   }
 
   async #edit(form: FormIO): Promise<void> {
