@@ -173,8 +173,8 @@ export class LineReader {
       throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
     // A radio group and its button can both have a column.
-    const keys = data.map(({ k }) => k);
-    return data.filter(({ k }, at) => keys.indexOf(k) === at);
+    const filled = new Set<string>();
+    return data.filter(({ k }) => !filled.has(k) && filled.add(k));
   }
 
   #columnsOf(fields: readonly (KeyMapRow | undefined)[]): (Column | undefined)[] {
