@@ -1,15 +1,22 @@
-import Fastify from "fastify";
+import { once } from "node:events";
+import { connect } from "node:net";
+import Fastify, { type FastifyInstance } from "fastify";
 import { expect, onTestFinished, test } from "vitest";
 import type { Caller } from "../session/Caller.ts";
 import { limitRequests } from "./limitRequests.ts";
 
-test("however many requests a user sends, ten are under way, and nobody else waits for them", async () => {
-  const app = Fastify();
+function startApp(): FastifyInstance {
+  const app = Fastify({ forceCloseConnections: true });
   onTestFinished(() => app.close());
   app.addHook("onRequest", async (request) => {
     request.caller = { userId: String(request.headers.user) } as Caller;
   });
   limitRequests(app);
+  return app;
+}
+
+test("however many requests a user sends, ten are under way, and nobody else waits for them", async () => {
+  const app = startApp();
   let running = 0;
   let goOn = () => {};
   const signal = new Promise<void>((resolve) => {
@@ -32,5 +39,34 @@ test("however many requests a user sends, ten are under way, and nobody else wai
   await Promise.all(greedy);
   goOn();
   const answer = await fetch(app.listeningOrigin, { headers: { user: "greedy" } });
+  expect(answer.status).toBe(200);
+});
+
+test.each([
+  ["doesn't take its answers", "GET /long"],
+  ["doesn't send its files", "POST /file"],
+  ["waits for what ends late", "GET /late"],
+])("a user's device that %s keeps the others of this user waiting for a moment at most", async (_, start) => {
+  const app = startApp();
+  let begun = 0;
+  app.addHook("preHandler", async () => {
+    begun += 1;
+  });
+  app.addContentTypeParser("*", async (_: unknown, body: unknown) => body);
+  app.get("/", async () => "done");
+  app.get("/long", async () => ({ text: "seam ".repeat(2_000_000) }));
+  app.post("/file", ({ raw }) => once(raw, "end"));
+  app.get("/late", { config: { late: true } }, ({ raw }) => once(raw, "close"));
+  await app.listen({ port: 0, host: "localhost" });
+  const { port } = new URL(app.listeningOrigin);
+  const length = start.startsWith("POST") ? "content-type: image/png\r\ncontent-length: 1000\r\n" : "";
+  for (let number = 0; number < 12; number++) {
+    const phone = connect(Number(port), "localhost").pause();
+    phone.on("error", () => {}); // the server has cut it
+    onTestFinished(() => void phone.destroy());
+    phone.write(`${start} HTTP/1.1\r\nhost: vexo.example\r\nuser: inspector\r\n${length}\r\n`);
+  }
+  await expect.poll(() => begun).toBe(12);
+  const answer = await fetch(app.listeningOrigin, { headers: { user: "inspector" } });
   expect(answer.status).toBe(200);
 });

@@ -45,6 +45,8 @@ const sentMail = object(
   { language: text, printRangePageIds: Type.Record(text, texts) },
 );
 
+const mailOptions = { ...takes(sentMail), config: { slow: true, late: true } };
+
 /** Documents as files: ordered and fetched later, or sent by e-mail. */
 export function exportRoutes(app: Api, server: Server): void {
   const { store, files } = server;
@@ -92,7 +94,7 @@ export function exportRoutes(app: Api, server: Server): void {
   });
 
   /** The sender is the caller, whatever the body says. */
-  app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async (request) => {
+  app.post("/export/emailpdf", mailOptions, async (request) => {
     const { caller, body } = request;
     const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
     const { orders, attached } = await store.transaction(() => {

@@ -50,7 +50,7 @@ export function importRoutes(app: Api, { store }: Server): void {
     });
   });
 
-  app.get("/import/job/:sessionId", slow, async (request, reply) => {
+  app.get("/import/job/:sessionId", { config: { slow: true, late: true } }, async (request, reply) => {
     const { sessionId } = await store.transaction(() => jobOf(request));
     await Promise.race([runner.running.get(sessionId), setTimeout(HELD_FOR, undefined, { ref: false })]);
     if (runner.running.has(sessionId)) return reply.code(504).send();
