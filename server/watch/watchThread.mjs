@@ -1,5 +1,5 @@
 // Plain JavaScript, so that it starts at once.
-import { appendFileSync, writeSync } from "node:fs";
+import { appendFileSync, existsSync, readFileSync, writeSync } from "node:fs";
 import { workerData } from "node:worker_threads";
 
 /** In milliseconds. */
@@ -9,11 +9,13 @@ const LONG_TURN = 1000;
 
 const { memory, record, pulse, mostMemory } = workerData;
 const state = new Int32Array(memory, 0, 2);
+/** Where Linux says how long the main thread has worked. */
+const mainThread = `/proc/self/task/${process.pid}/stat`;
+const isToldApart = existsSync(mainThread);
 let [turns, worked, processorTime, memoryBefore] = [-1, 0, 0, 0];
 
 setInterval(() => {
-  const { user, system } = process.cpuUsage();
-  const spent = (user + system) / 1000 - processorTime;
+  const spent = timeOfWork() - processorTime;
   processorTime += spent;
   if (state[0] !== turns) {
     turns = state[0];
@@ -27,6 +29,16 @@ setInterval(() => {
   else if (worked > LONG_TURN && process.memoryUsage.rss() - memoryBefore > mostMemory)
     end("has filled the memory");
 }, pulse);
+
+/** In milliseconds. Searches and pictures have threads of their own, which mustn't count; elsewhere than on Linux they do. */
+function timeOfWork() {
+  if (isToldApart) {
+    const [user, system] = readFileSync(mainThread, "utf8").split(") ").at(-1).split(" ").slice(11, 13);
+    return (Number(user) + Number(system)) * 10; // in hundredths of a second
+  }
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
 
 function end(offence) {
   const length = state[1];
