@@ -47,6 +47,8 @@ export class RemoteFormsController extends ViewController {
   readonly actions = new SelectionActions(this);
   /** The next documents take the place of the listed ones without a word: the user has just come back to them. */
   #keepsPlace = false;
+  /** The search that the listed documents come from. */
+  #listedBy = this.search.conditions;
 
   constructor(parent: AnyController) {
     super(undefined, parent);
@@ -215,10 +217,13 @@ export class RemoteFormsController extends ViewController {
     void this.filters.load({ force });
   }
 
+  /** What was ticked in another search isn't in view any more: no action is to meet it. */
   @action
   #onLoad(success: boolean): void {
     const { selection } = this.list;
-    selection.select(success ? selection.records.filter((form) => FormsRemote.indexOf(form) >= 0) : []);
+    const keepsTicks = success && (this.#keepsPlace || this.#listedBy === this.search.conditions);
+    this.#listedBy = this.search.conditions;
+    selection.select(keepsTicks ? selection.records.filter((form) => FormsRemote.indexOf(form) >= 0) : []);
     if (this.#keepsPlace) return;
     this.list.scrollToTop();
     this.tiles.scrollToTop();

@@ -57,12 +57,15 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
   expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
 });
 
-test("what another search has taken out of view behind the question stays", async () => {
+test("ticks outlast a refresh, but no other search, also when it arrives behind the question", async () => {
   const { open, last, clock, asked } = setUpPortal();
   const { browser } = open();
   void browser.loader.loadForms();
   await (await last()).answer(found(1, 2));
   browser.list.checkAll();
+  void browser.forceLoadForms();
+  await (await last()).answer(found(1, 2));
+  expect(browser.selected).toHaveLength(2);
   let confirm = (_isSure: boolean) => {};
   const answered = new Promise<boolean>((resolve) => {
     confirm = resolve;
@@ -72,11 +75,11 @@ test("what another search has taken out of view behind the question stays", asyn
   browser.search.set({ searchTerm: "other" });
   void browser.loader.loadChanged();
   await (await last()).answer(found(2, 3));
+  expect(browser.selected).toEqual([]);
   confirm(true);
   await clock.advance(100);
-  await (await last(`DELETE form/${id(2)}`)).answer({});
   await removed;
-  expect(asked.map(({ line }) => line)).not.toContain(`DELETE form/${id(1)}`);
+  expect(asked.filter(({ line }) => line.startsWith("DELETE"))).toEqual([]);
 });
 
 test("a document that was deleted although the answer was lost is listed no longer than until the server is back", async () => {
