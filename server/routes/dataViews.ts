@@ -6,7 +6,7 @@ import { Projection } from "../dataViews/Projection.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { count, list, object, some, takes, text, texts } from "../http/schemas.ts";
+import { count, list, manyIds, object, some, takes, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -27,7 +27,7 @@ const dataViewQuery = object(
   },
 );
 
-const rowsQuery = { ...takes(dataViewQuery), config: { slow: true } };
+const rowsQuery = { ...takes(dataViewQuery, manyIds), config: { slow: true } };
 const makeRows = new URL("../dataViews/makeRows.ts", import.meta.url);
 
 /** Values of many documents as one table, to look at or to choose from. Administrators define them. */

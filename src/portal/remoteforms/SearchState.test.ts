@@ -27,19 +27,23 @@ test("two days stay as they were typed, and are ordered by the query", () => {
   });
 });
 
-test("the To day comes back as it was saved, also where the clocks change on it", () => {
-  vi.stubEnv("TZ", "Europe/Oslo");
-  const search = new SearchState();
-  search.set({ searchStart: new Date(2026, 2, 3), searchEnd: new Date(2026, 2, 29) });
-  const { queryId, ...query } = search.getFormQuery();
-  expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
-  search.clear();
-  search.applyFilter(new FormQuery(query));
-  expect(search.values).toMatchObject({
-    searchStart: new Date(2026, 2, 3),
-    searchEnd: new Date(2026, 2, 29),
-  });
-});
+test.each(["Europe/Oslo", "America/New_York", "Asia/Tokyo"])(
+  "days that were saved in Oslo come back as they were in %s, also where the clocks change on one",
+  (zone) => {
+    vi.stubEnv("TZ", "Europe/Oslo");
+    const search = new SearchState();
+    search.set({ searchStart: new Date(2026, 2, 3), searchEnd: new Date(2026, 2, 29) });
+    const { queryId, ...query } = search.getFormQuery();
+    expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
+    search.clear();
+    vi.stubEnv("TZ", zone);
+    search.applyFilter(new FormQuery(query));
+    expect(search.values).toMatchObject({
+      searchStart: new Date(2026, 2, 3),
+      searchEnd: new Date(2026, 2, 29),
+    });
+  },
+);
 
 test("tags exclude missing tags, and field conditions need exactly one template", () => {
   const search = new SearchState();

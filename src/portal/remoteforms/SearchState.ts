@@ -14,6 +14,9 @@ export type SearchList =
 
 export type SearchValues = typeof noSearch;
 
+/** In milliseconds. */
+const HALF_DAY = 12 * 3_600_000;
+
 const noSearch = {
   /** The saved filter that is selected. */
   searchQueryId: null as string | null,
@@ -75,13 +78,13 @@ export class SearchState {
   }
 
   applyFilter(filter: FormQuery): void {
-    const [start, end] = [readDate(filter.start), readDate(filter.end)];
+    const [start, end] = [filter.start, filter.end].map(readDay);
     this.set({
       searchQueryId: filter.queryId ?? null,
       searchTerm: filter.search || null,
       searchFieldValues: buildSearchFieldValues(filter.template[0], filter.fieldValues),
-      searchStart: start ? startOfDay(start) : null,
-      searchEnd: end ? startOfDay(addDays(end, -1)) : null,
+      searchStart: start ?? null,
+      searchEnd: end ? addDays(end, -1) : null,
       searchLimit: filter.limit || null,
       searchLocked: filter.locked ?? false,
       searchTemplates: filter.template,
@@ -96,6 +99,12 @@ export class SearchState {
   getFormQuery(): DocumentQuery {
     return queryOf(this.values);
   }
+}
+
+/** A day is saved as its midnight, maybe in another time zone: the nearest one here is that of the same day. */
+function readDay(moment: unknown): Date | undefined {
+  const midnight = readDate(moment);
+  return midnight && startOfDay(new Date(+midnight + HALF_DAY));
 }
 
 /** Queries are compared as texts: their members always stand in this order. */
