@@ -1,3 +1,4 @@
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
@@ -34,6 +35,8 @@ export interface JoinedStates {
   taken: string[];
   /** The fields that both have changed to something else, under the keys that they have in `own`. Its values stand. */
   contested: string[];
+  /** What the rows of `own` are called from now on, where others have begun some of them, too. */
+  ownNames?: RowNames;
 }
 
 /**
@@ -53,7 +56,10 @@ export function joinContents(
     (values) => new DocumentRows({ ...values, data: withSamplesOfOneSize(values.data) }, schema),
   );
   const apart = bringsBack && withOwnRows(own, states, template);
-  if (apart) return joinContents({ own: apart, before, present }, template, { bringsBack, isForeign });
+  if (apart) {
+    const joined = joinContents({ own: apart, before, present }, template, { bringsBack, isForeign });
+    return { ...joined, ownNames: apart.rowNames };
+  }
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
 
 /** A document as its users see it. Rows are known by their names, which nobody changes. */
 interface Content {
@@ -126,6 +127,41 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
     }
   },
 );
+
+test("two people begin the same empty row: each goes on in their own, also when an answer was lost", async () => {
+  const { admin, inspector } = examples;
+  const panel = {
+    xtype: "dynamicpanel",
+    key: "rows",
+    toolbar: true,
+    items: [{ xtype: "textfield", key: "name" }],
+  };
+  const pages = [{ xtype: "page", items: [panel] }];
+  const keyMap = ["name", "note"].map((column) => ({ key: `rows.${column}`, type: "string" }));
+  const { json } = await admin.post("template/", { name: "Findings", published: true, pages, keyMap });
+  const { formId } = (await inspector.post("form/", { templateId: json.templateId, data: [] })).json;
+  const take = async (client: TestClient, device: string) => {
+    await admin.delete(`form/${formId}/lock`);
+    const copy = (await client.get(`form/${formId}?applyLock=true&device=${device}`)).json;
+    return { ...copy, id: device };
+  };
+  const [phone, office] = [await take(inspector, "phone"), await take(admin, "office")];
+  const send = (client: TestClient, copy: object, sentAt: number, ...rows: object[]) => {
+    const data = rows.flatMap((row, at) =>
+      Object.entries(row).map(([key, v]) => ({ k: `rows.${at}.${key}`, v })),
+    );
+    return client.put(`form/${formId}`, { ...copy, data, sentAt });
+  };
+  await send(admin, office, 1, { name: "Hem" });
+  const names = { rowNames: { rows: ["#0", "own"] } };
+  for (const [round, copy] of [phone, { ...phone, ...names }].entries()) {
+    expect((await send(inspector, copy, 2 * round, { name: "Cuff" })).status).toBe(200);
+    expect((await send(inspector, copy, 2 * round + 1, { name: "Cuff", note: "torn" })).status).toBe(200);
+    const { data } = (await admin.get(`form/${formId}`)).json;
+    const stored = data.map(({ k, v }: { k: string; v: string }) => `${k}: ${v}`).sort();
+    expect(stored).toEqual(["rows.0.name: Hem", "rows.1.name: Cuff", "rows.1.note: torn"]);
+  }
+});
 
 function edit(
   { fields, rows, tags: own }: Content,
