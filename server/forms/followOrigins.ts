@@ -1,5 +1,11 @@
 import { setImmediate } from "node:timers/promises";
-import { namedPath, nameOfPlace, placedPath, type RowNames } from "../../src/base/entries/rowNames.ts";
+import {
+  namedPath,
+  nameOfPlace,
+  placedPath,
+  type RowNames,
+  withShownAgain,
+} from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -261,9 +267,10 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
   const sights = sightsAt(store, companiesOf(form), [first, ...others], form.content);
   const isDerived = derivedKeys(target);
   // Earlier versions have noted its place.
-  const row = pluck && namedPath(earlier[0]?.content.rowNames ?? {}, pluck);
+  const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
+  const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
   const merge = (contents: (FormContent | undefined)[]) => {
-    const path = row && placedPath(contents[0]?.rowNames ?? {}, row);
+    const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
     const mapKey = keyMapper(relation, target, path);
     const staysBehind = (key: string) => {

@@ -1,4 +1,4 @@
-import { namedPath, placedPath } from "../../src/base/entries/rowNames.ts";
+import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins } from "../forms/Descent.ts";
@@ -68,7 +68,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
         400,
         "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.",
       );
-    const { rowNames = {} } = access.get(sourceIds[0]).content;
+    const { rowNames: storedNames, templateId } = access.get(sourceIds[0]).content;
+    const rowNames = withShownAgain(storedNames, store.templates.get(templateId)?.repeaters);
     const row = wantedRow ?? (options.pluck && namedPath(rowNames, options.pluck));
     const pluck = row && placedPath(rowNames, row);
     if (row && !pluck) throw new Refusal(409, "Somebody has removed this row. Open the document again.");

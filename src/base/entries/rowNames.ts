@@ -1,3 +1,4 @@
+import type { Repeater } from "../templates/KeyMapRow";
 import { shortId } from "../values/ids";
 import type { RowMove } from "./DataIndex";
 
@@ -15,6 +16,14 @@ const PLACE = /^\d+$/;
 /** What a row is called that isn't listed. */
 export function nameOfPlace(place: number): string {
   return `#${place}`;
+}
+
+/** The same with the names of rows that other tables show again: they are those of the part that the rows lie in. */
+export function withShownAgain(names: RowNames = {}, repeaters: readonly Repeater[] = []): RowNames {
+  const shown = repeaters.flatMap(({ from, to = [] }) =>
+    names[from] ? to.map((table) => [table, names[from]]) : [],
+  );
+  return shown.length ? { ...Object.fromEntries(shown), ...names } : names;
 }
 
 /** The path of a row, such as "rooms.3.walls.0.", with names in the place of numbers. Names that it has already stay. */
@@ -37,6 +46,7 @@ export function placedPath(names: RowNames, path: string): string | undefined {
   for (const step of path.split(".").slice(0, -1)) {
     const place = names[part] ? names[part].indexOf(step) : Number(/^#(\d+)$/.exec(step)?.[1] ?? -1);
     isRow = place >= 0;
+    if (names[part] && !isRow) return undefined;
     placed += `${isRow ? place : step}.`;
     part = part ? `${part}.${step}` : step;
   }

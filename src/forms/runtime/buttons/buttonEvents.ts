@@ -1,5 +1,6 @@
 import { namesIn } from "../../../base/calculation/namesIn";
 import { keyInRow } from "../../../base/calculation/rowsOfKeys";
+import { withShownAgain } from "../../../base/entries/rowNames";
 import { html } from "../../../base/text/html";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
@@ -114,7 +115,8 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
     return;
   }
 
-  const { formId, templateId, rowNames } = document;
+  const { formId, templateId } = document;
+  const rowNames = withShownAgain(document.rowNames, template.repeaters);
   const pluckKey = tableKey || button.keyPath || undefined;
   const forms = [{ formId, templateId }];
   const options = await getNewFormOptions(panel, { forms, pluckKey, animateTarget: button.element });
