@@ -3,10 +3,11 @@ import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
+import { worksFor } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Owned, Tag } from "../store/records.ts";
+import type { Owned, Tag, User } from "../store/records.ts";
 import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -74,7 +75,8 @@ export class FormViews {
 
   #permittedColleagues({ grants }: Form): string[] {
     const valid = grants.filter((grant) => !isOver(grant) && grant.endCount !== 0);
-    return valid.map(({ userId }) => userId).filter((userId) => this.#isOwn(this.store.users.get(userId)));
+    const isColleague = (user?: User) => user && worksFor(user, this.access.caller.tenantId);
+    return valid.map(({ userId }) => userId).filter((userId) => isColleague(this.store.users.get(userId)));
   }
 
   /** Each side of a shared document has groups and grants of its own. */

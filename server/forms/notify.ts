@@ -1,4 +1,5 @@
 import { Caller } from "../session/Caller.ts";
+import { worksFor } from "../session/profileOf.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
@@ -38,9 +39,9 @@ export function tellOfSharing(store: Store, sender: Caller, tenantId: string, fo
   const news = `${form.tenantId === tenantId ? "Returned" : "Shared"} by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
-  const users = store.users.where((each) => each.tenantId === tenantId && !each.del);
+  const users = store.users.where((user) => worksFor(user, tenantId));
   beginWith(store, MOST_AT_ONCE, users.values(), (user) => {
     if (new FormAccess(store, Caller.of(store, user, tenant)).may("view", form))
-      notify(store, user, form, news);
+      notify(store, { userId: user.userId, tenantId }, form, news);
   });
 }

@@ -12,7 +12,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { asks, count, flag, manyIds, moment, object, some, takes, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
-import { partnersOf } from "../session/profileOf.ts";
+import { partnersOf, worksFor } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { doInPortions } from "../store/inPortions.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
@@ -29,7 +29,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.put("/form/:formId/authorizations/:userId", takes(sentGrant), async (request) => {
     const form = permitted(request);
     const { userId } = request.params;
-    if (store.users.get(userId)?.tenantId !== request.caller.tenantId)
+    if (!store.users.get(userId) || isForeign(request, userId))
       throw new Refusal(404, "There is no such user.");
     const stored = form.grants.find((each) => each.userId === userId);
     if (!stored && "changedFrom" in request.body)
@@ -119,7 +119,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   /** Each side of an exchanged document gives rights to its own people. */
   function isForeign({ caller }: ApiRequest, userId: string): boolean {
     const user = store.users.get(userId);
-    return user !== undefined && user.tenantId !== caller.tenantId;
+    return user !== undefined && !worksFor(user, caller.tenantId);
   }
 
   /** What a new or ended link changes about the listed document. */

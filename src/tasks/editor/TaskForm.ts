@@ -5,15 +5,17 @@ import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
 
 /** The values of a task's editor. Its dates are one period. */
 export class TaskForm extends FormModel<TaskValues> {
-  /** The values when the start was entered. */
+  /** The values from which an entered start moves the due date. */
   #entered = this.values;
 
   constructor(task: Partial<Task>) {
     super(valuesOf(task), checkTask, Boolean(task.id));
   }
 
+  /** Whoever comes back to correct the start gets the due date back that it has moved. */
   enterStart(): void {
-    this.#entered = this.values;
+    const { startAt, endAt } = this.values;
+    if (withStart(this.#entered, startAt).endAt !== endAt) this.#entered = this.values;
   }
 
   /** Called for each key: what the text was on its way to its end moves no due date. */

@@ -51,6 +51,7 @@ test("a start typed over another keeps the task's length, whatever the text was 
   for (const typed of ["2024-05-02T00:00:00Z", INVALID_DATE, "2024-12-20T00:00:00Z", may(20)])
     form.changeStart(typed);
   expect(dates()).toEqual([may(20), may(22)]);
+  form.enterStart(); // left, and come back to
   form.changeStart(may(12));
   expect([dates(), form.isDirty]).toEqual([[may(12), may(14)], false]);
 });
