@@ -356,7 +356,10 @@ test.each([
   ],
   ["fills in what is missing", ["a = {a} || 3", "b = {a} * 2"], { b: 5 }, { a: 3, b: 6 }, 0],
 ])("a formula that %s changes nothing that was entered", (_, formulas, entered, left, reports) => {
-  const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const report = vi
+    .spyOn(console, "error")
+    .mockClear()
+    .mockImplementation(() => undefined);
   const calculations = formulas.map((text) => {
     const [target, formula] = text.split(" = ");
     return { formula, display: `{${target}}`, type: target === "v" ? "variable" : null };
