@@ -25,7 +25,11 @@ beforeAll(async () => {
   folder = await folderWith(100, 43);
   server = await spawnServer(folder);
   sender = await TestClient.signedIn(server.address);
-  other = await TestClient.signedIn(server.address, "inspector@vexo.example");
+  // By another name of the same server: `fetch` would put small requests behind long answers on one line.
+  other = await TestClient.signedIn(
+    server.address.replace("localhost", "127.0.0.1"),
+    "inspector@vexo.example",
+  );
   templateId = (await sender.get("form/?limit=1")).json.forms[0].templateId;
 });
 
