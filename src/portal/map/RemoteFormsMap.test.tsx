@@ -99,7 +99,7 @@ test("the map follows ticks and changes, and leaves the pins alone that didn't c
   });
   await expect.poll(pins).toEqual(["1 24", "2 24"]);
   change(inputs, { filter: [north] });
-  await expect.poll(pins).toEqual(["Pin 35"]);
+  await expect.poll(pins).toEqual(["1 24"]); // with its surroundings
   change(inputs, { filter: [] });
   await expect.poll(pins).toEqual(["1 24", "2 24"]);
 });
@@ -120,7 +120,7 @@ test("a new key while the script loads, and a second callback, make one map", as
   await when(() => controller.isBusy);
   callBack();
   callBack();
-  await expect.poll(pins).toEqual(["Pin 35"]);
+  await expect.poll(pins).toEqual(["1 24"]);
   expect([script.mock.calls.length, controller.isBusy]).toEqual([1, false]);
   expect(created).toEqual(["second"]);
 });
