@@ -49,7 +49,8 @@ export class FieldTexts {
   /** With all that is stored beside the value. */
   wholeOf(field: string): string {
     const entries = this.#entries.get(field) ?? [];
-    if (entries.length < 2) return this.textOf(field);
+    // An entry for nothing says that somebody has emptied the field, which the template fills.
+    if (entries.length < 2) return this.textOf(field) || (entries.length ? SEVERAL : "");
     const texts = entries.flatMap(({ k, v }) => (isEmpty(v) ? [] : `${k}:${textOfValue(v)}`));
     return this.textOf(field) + JSON.stringify(texts.sort());
   }

@@ -324,6 +324,25 @@ test("only where a document is filled in, an empty time begins with the present 
   expect(times).toEqual([expect.stringMatching(/^\d\d:\d\d$/), null]);
 });
 
+test("what the template proposes doesn't come back once it was cleared", () => {
+  const fields = [
+    { xtype: "textfield", key: "norm", value: "EN 71" },
+    { xtype: "numberfield", key: "shifts", value: 2 },
+    { xtype: "checkbox", key: "agreed", checked: true },
+  ];
+  const first = openTestForm(fields);
+  for (const key of ["norm", "shifts"]) {
+    const field = first.find<BaseField>(key);
+    field.enter();
+    field.enterText("");
+    field.leave();
+  }
+  first.find<BaseField>("agreed").setValue(false);
+  first.form.takeTyped();
+  const { find } = openTestForm(fields, { document: { data: first.document.data } });
+  expect(fields.map(({ key }) => find<BaseField>(key).getValue() || null)).toEqual([null, null, null]);
+});
+
 test("a photo that another device has sent comes from the server", () => {
   const files = [{ key: "photo", fileId: "f.jpg", storeId: "theirs", url: "https://vexo.example/f.jpg" }];
   open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });

@@ -3,7 +3,7 @@ import { timestamp } from "../../base/dates/times";
 import { convertStringToReverseDD } from "../../base/numbers/coordinates";
 import { removeKeyIndices } from "../../base/text/strings";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
-import type { Component } from "../../ui/Component";
+import { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
 import { addMissingRows } from "./FieldFinder";
@@ -53,12 +53,13 @@ export class Values {
   setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
     const { document, changes, repeaters, lists, styles } = this.form;
     const stored = document.getValue(dataKey);
-    if (value === stored || (needsNoEntry(value) && stored === null)) return;
+    const next = needsNoEntry(value) ? emptyEntryFor(shownIn) : value;
+    if (next === stored || (next === null && value === stored)) return;
 
     changes.during(() => {
       styles.beforeChange(dataKey);
-      if (needsNoEntry(value)) document.removeRecord(dataKey);
-      else document.setValue(dataKey, value);
+      if (next === null) document.removeRecord(dataKey);
+      else document.setValue(dataKey, next);
       const component = shownIn === true ? this.#show(dataKey, value) : shownIn;
       if (component) lists.writeSubKeys(component, dataKey, value);
       repeaters.show(dataKey, value);
@@ -99,4 +100,12 @@ export class Values {
       timestamp: timestamp(),
     });
   }
+}
+
+/** What stands for nothing: no entry, unless the template's own value would come back in its place. */
+function emptyEntryFor(field: Component | true | undefined): null | false | "" {
+  if (!(field instanceof Component)) return null;
+  const { value, checked } = field.initialSettings;
+  if (value === true || checked === true) return false;
+  return needsNoEntry(value) ? null : "";
 }

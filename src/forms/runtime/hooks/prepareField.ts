@@ -11,7 +11,9 @@ export function prepareField(form: OpenForm, field: Component): void {
 
   const sourceKey = form.repeaters.toSource(dataKey);
   const stored = form.document.getValue(sourceKey);
-  const value = stored ?? field.initialSettings.value;
+  const isCleared = stored === "";
+  if (isCleared) field.set({ value: null });
+  const value = isCleared ? null : (stored ?? field.initialSettings.value);
   if (value === null || value === undefined) hideEmpty(form, field);
   else field.set({ value: readItem(form, field, sourceKey, value) });
 }
