@@ -63,7 +63,13 @@ test("a new role shows in its user's row at once, and decides which documents th
 
 test("a tag whose first answer was lost is there once", async () => {
   await administrate(page, "Manage Tags");
-  await page.route("**/api/tag/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  let isLost = false;
+  await page.route("**/api/tag/", async (route) => {
+    if (isLost || route.request().method() !== "POST") return route.fallback(); // the window also loads its tags
+    isLost = true;
+    await route.fetch();
+    await route.abort();
+  });
   await press(page, "Add Tag");
   await typeNew("Late <b>");
   await page.getByText("No internet connection").waitFor();
