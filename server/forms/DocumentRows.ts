@@ -20,6 +20,11 @@ export interface Row {
   around?: Row;
 }
 
+/** What a row is known by, in all states. */
+export function idOf({ part, name }: Pick<Row, "part" | "name">): string {
+  return `${part}.${name}`;
+}
+
 /** In all parts together: anybody can send a value for row 999,999 of each table. */
 const MOST_ROWS = 1_000_000;
 
@@ -100,51 +105,17 @@ export class NameList {
 
 /** Where rows stand. */
 export class RowOrder {
+  /** By path. */
+  readonly #rows = new Map<string, Row>();
   readonly #paths = new Map<Row, string | undefined>();
 
   /** @param lists by part */
-  constructor(readonly lists: ReadonlyMap<string, NameList>) {}
-
-  /** Nothing when the row doesn't stand here. */
-  pathOf(row: Row): string | undefined {
-    if (!this.#paths.has(row)) this.#paths.set(row, this.#findPath(row));
-    return this.#paths.get(row);
-  }
-
-  /** Nothing when the part has no row of this name. */
-  placeOf({ part, name }: Pick<Row, "part" | "name">): number | undefined {
-    const list = this.lists.get(part);
-    return list ? list.placeOf(name) : placeNamed(name);
-  }
-
-  #findPath(row: Row): string | undefined {
-    const { table, around } = row;
-    const path = around ? this.pathOf(around) : "";
-    const place = this.placeOf(row);
-    return path === undefined || place === undefined ? undefined : `${path}${table}.${place}.`;
-  }
-}
-
-/** The rows of one state of a document. */
-export class DocumentRows extends RowOrder {
-  declare readonly lists: Map<string, NameList>;
-  /** By path. */
-  readonly #rows = new Map<string, Row>();
-  /** By the block's path, and by its place in any row: not each row has the names. */
-  readonly #blockNames = new Map<string, string>();
-  #free = MOST_ROWS;
-
   constructor(
-    readonly values: Values,
     readonly schema: RowSchema,
-  ) {
-    const { data, files, rowNames = {} } = values;
-    super(new Map(Object.entries(rowNames).map(([part, names]) => [part, new NameList(names, true)])));
-    this.#readBlocks();
-    for (const { k } of data) this.rowAround(k);
-    for (const { key } of files) this.rowAround(key);
-  }
+    readonly lists = new Map<string, NameList>(),
+  ) {}
 
+  /** All that values were found in. */
   get rows(): Iterable<Row> {
     return this.#rows.values();
   }
@@ -161,6 +132,13 @@ export class DocumentRows extends RowOrder {
     return around && { row: around, length };
   }
 
+  /** From the outside in. */
+  rowsAround(key: string): Row[] {
+    const rows: Row[] = [];
+    for (let row = this.rowAround(key)?.row; row; row = row.around) rows.unshift(row);
+    return rows;
+  }
+
   /** The key that a value has in another order; nothing when its row isn't there. */
   keyIn(order: RowOrder, key: string): string | undefined {
     const { row, length } = this.rowAround(key) ?? {};
@@ -168,20 +146,77 @@ export class DocumentRows extends RowOrder {
     return row ? path && path + key.slice(length) : key;
   }
 
+  /** Nothing when the row doesn't stand here. */
+  pathOf(row: Row): string | undefined {
+    if (!this.#paths.has(row)) this.#paths.set(row, this.#findPath(row));
+    return this.#paths.get(row);
+  }
+
+  /** Whether the part has a row of this name. */
+  has(row: Pick<Row, "part" | "name">): boolean {
+    return this.#placeOf(row) !== undefined;
+  }
+
+  protected listOf(part: string, isGiven = false): NameList {
+    const list = this.lists.get(part) ?? new NameList([], isGiven);
+    this.lists.set(part, list);
+    return list;
+  }
+
+  protected nameAt(path: string, part: string): string {
+    return this.listOf(part).at(placeIn(path));
+  }
+
+  #placeOf({ part, name }: Pick<Row, "part" | "name">): number | undefined {
+    const list = this.lists.get(part);
+    return list ? list.placeOf(name) : placeNamed(name);
+  }
+
+  #findPath(row: Row): string | undefined {
+    const { table, around } = row;
+    const path = around ? this.pathOf(around) : "";
+    const place = this.#placeOf(row);
+    return path === undefined || place === undefined ? undefined : `${path}${table}.${place}.`;
+  }
+
+  /** @param start where the row's own part of its path begins */
+  #read(path: string, start: number, around: Row | undefined): Row {
+    const table = path.slice(start, path.lastIndexOf(".", path.length - 2));
+    const inRow = around && `${around.part}.${around.name}.${table}`;
+    // The blocks of a measurement table are the same in all its rows, as columns are.
+    const part = this.schema.isBlock(path)
+      ? `${around?.part} ${table}`
+      : (inRow ?? this.schema.partOf(table));
+    return { part, name: this.nameAt(path, part), table, around };
+  }
+}
+
+/** The rows of one state of a document. */
+export class DocumentRows extends RowOrder {
+  /** The names of blocks by their paths, and by their places in any row: not each row has them. */
+  readonly #blockNames = new Map<string, string>();
+  #free = MOST_ROWS;
+
+  constructor(
+    readonly values: Values,
+    schema: RowSchema,
+  ) {
+    const { data, files, rowNames = {} } = values;
+    const lists = Object.entries(rowNames).map(([part, names]) => [part, new NameList(names, true)] as const);
+    super(schema, new Map(lists));
+    const blocks = data.filter(({ k }) => schema.isBlockName(k));
+    for (const { k, v } of blocks.toReversed()) {
+      const path = k.slice(0, -"name".length);
+      this.#blockNames.set(path, String(v)).set(removeKeyIndices(path) + placeIn(path), String(v));
+    }
+    for (const { k } of blocks.sort((one, other) => placeIn(one.k) - placeIn(other.k))) this.rowAround(k);
+    for (const { k } of data) this.rowAround(k);
+    for (const { key } of files) this.rowAround(key);
+  }
+
   /** Values and files in another order, or only those under certain keys. What lies in rows that aren't there is left out. */
   valuesIn(order: RowOrder, isMeant: (key: string) => boolean = () => true): Pick<Values, "data" | "files"> {
-    const { data, files } = this.values;
-    const moved = (key: string) => (isMeant(key) ? this.keyIn(order, key) : undefined);
-    return {
-      data: data.flatMap((entry) => {
-        const k = moved(entry.k);
-        return k === undefined ? [] : k === entry.k ? entry : { ...entry, k };
-      }),
-      files: files.flatMap((file) => {
-        const key = moved(file.key);
-        return key === undefined ? [] : key === file.key ? file : { ...file, key };
-      }),
-    };
+    return withKeys(this.values, (key) => (isMeant(key) ? this.keyIn(order, key) : undefined));
   }
 
   /** Adds the names of blocks that aren't in the lists yet. */
@@ -194,44 +229,39 @@ export class DocumentRows extends RowOrder {
     }
   }
 
-  /** The blocks of a measurement table are the same in all its rows, as columns are. */
-  #readBlocks(): void {
-    const blocks = this.values.data.flatMap(({ k, v }) =>
-      this.schema.isBlockName(k) ? { path: k.slice(0, -"name".length), name: String(v) } : [],
-    );
-    blocks.sort((one, other) => placeOf(one.path) - placeOf(other.path));
-    for (const { path, name } of blocks.toReversed()) {
-      this.#blockNames.set(path, name);
-      this.#blockNames.set(removeKeyIndices(path) + placeOf(path), name);
-    }
-    for (const { path } of blocks) this.rowAround(path);
-  }
-
-  /** @param start where the row's own part of its path begins */
-  #read(path: string, start: number, around: Row | undefined): Row {
-    const place = placeOf(path);
-    const table = path.slice(start, path.lastIndexOf(".", path.length - 2));
+  protected override nameAt(path: string, part: string): string {
+    const place = placeIn(path);
     if (this.schema.isBlock(path)) {
-      const part = `${around?.part} ${table}`;
       const name = this.#blockNames.get(path) ?? this.#blockNames.get(removeKeyIndices(path) + place);
-      return { part, name: this.#listOf(part, true).including(name ?? nameOfPlace(place)), table, around };
+      return this.listOf(part, true).including(name ?? nameOfPlace(place));
     }
-    const part = around ? `${around.part}.${around.name}.${table}` : this.schema.partOf(table);
-    const list = this.#listOf(part);
-    this.#free -= Math.max(0, place + 1 - list.names.length);
+    this.#free -= Math.max(0, place + 1 - this.listOf(part).names.length);
     if (this.#free < 0) throw new Refusal(400, "This document has too many rows.");
-    return { part, name: list.at(place), table, around };
-  }
-
-  #listOf(part: string, isGiven = false): NameList {
-    const list = this.lists.get(part) ?? new NameList([], isGiven);
-    this.lists.set(part, list);
-    return list;
+    return super.nameAt(path, part);
   }
 }
 
-function placeOf(path: string): number {
-  return Number(path.slice(path.lastIndexOf(".", path.length - 2) + 1, -1));
+/** Values and files under other keys, without those that get none. */
+export function withKeys(
+  { data, files }: Pick<Values, "data" | "files">,
+  keyFor: (key: string) => string | undefined,
+): Pick<Values, "data" | "files"> {
+  return {
+    data: data.flatMap((entry) => {
+      const k = keyFor(entry.k);
+      return k === undefined ? [] : k === entry.k ? entry : { ...entry, k };
+    }),
+    files: files.flatMap((file) => {
+      const key = keyFor(file.key);
+      return key === undefined ? [] : key === file.key ? file : { ...file, key };
+    }),
+  };
+}
+
+/** The place of the innermost row: 0 for "rooms.3.walls.0.", and for what lies in it. */
+function placeIn(path: string): number {
+  const end = path.lastIndexOf(".");
+  return Number(path.slice(path.lastIndexOf(".", end - 1) + 1, end));
 }
 
 function placeNamed(name: string): number | undefined {

@@ -54,8 +54,6 @@ export interface LastWrite extends Copy {
   digest?: string;
   /** What it brought, where the document has got more than that: the copy lacks what others have changed. */
   brought?: FormContent;
-  /** What the device calls the rows that it brought, where the document calls them otherwise. */
-  deviceNames?: RowNames;
 }
 
 export interface FormContent extends Item {

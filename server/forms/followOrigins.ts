@@ -3,7 +3,7 @@ import {
   namedPath,
   nameOfPlace,
   placedPath,
-  type RowNames,
+  renameRows,
   withShownAgain,
 } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -233,23 +233,6 @@ function withChanges(
   return taken.length ? refreshDerived(content, taken, template, attachments) : own;
 }
 
-/** The names of an origin's rows as they are in a document that calls some of them after their places. */
-function namedAfterPlaces(names: RowNames, unnamed: RowNames): RowNames {
-  const places = new Map<string, string>();
-  for (const [part, rows] of Object.entries(unnamed))
-    for (const [place, name] of rows.entries()) places.set(`${part}.${name}`, nameOfPlace(place));
-  const pathOf = (part: string) =>
-    part.replace(/[^.]+/g, (step, at: number) => places.get(part.slice(0, at) + step) ?? step);
-  // Where no list is given, each place would have a row.
-  const parts = new Set([...Object.keys(unnamed), ...Object.keys(names)]);
-  return Object.fromEntries(
-    Array.from(parts, (part) => {
-      const rows = names[part] ?? [];
-      return [pathOf(part), rows.map((name) => places.get(`${part}.${name}`) ?? name)];
-    }),
-  );
-}
-
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
 function originChanges(store: Store, form: Form, { originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
@@ -284,8 +267,13 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
   const after = merge(origins.map((origin) => origin?.content));
   if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
-  const named = ({ rowNames = {}, ...values }: Values): Values => {
-    return { ...values, rowNames: namedAfterPlaces(rowNames, unnamed) };
+  const places = Object.entries(unnamed).flatMap(([part, rows]) =>
+    rows.map((name, place) => [`${part}.${name}`, nameOfPlace(place)] as const),
+  );
+  // Where no list is given, each place would have a row.
+  const noRows = Object.fromEntries(Object.keys(unnamed).map((part) => [part, []]));
+  const named = ({ rowNames, ...values }: Values): Values => {
+    return { ...values, rowNames: renameRows({ ...noRows, ...rowNames }, new Map(places)) };
   };
   return { target, before: named(before), after: named(after), rows: { pluck: row, unnamed } };
 }

@@ -1,14 +1,12 @@
-import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
-import { withOwnRows } from "./begunRows.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
-import { DocumentRows, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
+import { DocumentRows, idOf, type RowOrder, RowSchema, type Values, withKeys } from "./DocumentRows.ts";
 import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
 import type { FormContent } from "./Form.ts";
-import { commonOrder, removedRows, withLeftRows } from "./joinRows.ts";
+import { commonOrder, leftRows } from "./joinRows.ts";
 import { mix } from "./mix.ts";
 import { chartSettings, derivedKeys } from "./refreshDerived.ts";
 import { storedCounters, withRowNumbers } from "./rowNumbers.ts";
@@ -35,13 +33,12 @@ export interface JoinedStates {
   taken: string[];
   /** The fields that both have changed to something else, under the keys that they have in `own`. Its values stand. */
   contested: string[];
-  /** What the rows of `own` are called from now on, where others have begun some of them, too. */
-  ownNames?: RowNames;
 }
 
 /**
  * Puts together what two have made of one document. First, each row gets one place in all three states, by its name. Then
- * each field is looked at by itself: what only one side has changed is taken.
+ * each field is looked at by itself: what only one side has changed is taken. A row that one side has removed is gone, unless
+ * the other has entered something in it: then all of it is as the other has it.
  */
 export function joinContents(
   given: States,
@@ -52,41 +49,39 @@ export function joinContents(
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);
+  const isDerived = derivedIn(template);
   const states = [own, before, present].map(
     (values) => new DocumentRows({ ...values, data: withSamplesOfOneSize(values.data) }, schema),
   );
-  const apart = bringsBack && withOwnRows(own, states, template);
-  if (apart) {
-    const joined = joinContents({ own: apart, before, present }, template, { bringsBack, isForeign });
-    return { ...joined, ownNames: apart.rowNames };
-  }
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
   const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
 
-  const isDerived = derivedIn(template);
-  const removed = removedRows(states, order);
-  const removedAround = (field: string) =>
-    removed.size ? schema.pathsAround(field).flatMap((path) => removed.get(path) ?? []) : [];
-  for (const field of fields) {
-    const [row, ...within] = removedAround(field);
-    const other = row?.isOwn ? others : ours;
-    if (!row || other.textOf(field) === former.textOf(field)) continue;
-    // Who adds or removes a size, or something else in the row, has entered nothing for the row.
-    if (isDerived(field) || schema.isBlockName(field) || within.some((each) => each.isOwn !== row.isOwn))
-      continue;
-    for (const each of [row, ...within]) each.stays ||= bringsBack || !row.isOwn;
-  }
+  const enteredBy = (side: FieldTexts, rows: RowOrder) => {
+    const isEntered = (field: string) =>
+      side.textOf(field) !== former.textOf(field) && !isDerived(field) && !schema.isBlockName(field);
+    const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
+    // Who removes a size, or something else in a row, has entered nothing in it.
+    return new Set(
+      places.flatMap((around) => (around.every((row) => rows.has(row)) ? around.map(idOf) : [])),
+    );
+  };
+  const { left, decidedBy } = leftRows(states, order, {
+    own: enteredBy(ours, states[0]),
+    others: bringsBack ? enteredBy(others, states[2]) : new Set(),
+  });
 
   const isTaken = new Set<string>();
   const contested = new Set<string>();
   for (const field of fields) {
-    const [row] = removedAround(field);
+    const [side] = decidedBy.size
+      ? order.rowsAround(field).flatMap((row) => decidedBy.get(idOf(row)) ?? [])
+      : [];
     const [text, formerText, otherText] = [ours, former, others].map((each) => each.textOf(field));
     const isChanged = text !== formerText && !isForeign(field);
-    if (row) {
-      if (row.isOwn === row.stays) isTaken.add(field);
+    if (side) {
+      if (side === "others") isTaken.add(field);
     } else if (otherText === formerText) {
       // Whoever chooses an item anew gets its present name.
       const isRenamed = others.wholeOf(field) !== former.wholeOf(field);
@@ -98,12 +93,20 @@ export function joinContents(
   }
 
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
-  const content = withLeftRows(mixed, states, order, removed);
-  const data = withRowNumbers(withSamplesOfAllSizes(content.data), storedCounters(template));
+  const { data, files } = withKeys(mixed, (key) => order.keyIn(left, key));
+  const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
+  const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
   return {
-    content: { ...content, data },
+    content: {
+      ...mixed,
+      data: withRowNumbers(withSamplesOfAllSizes(data), storedCounters(template)),
+      files,
+      rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
+    },
     taken: [...isTaken].filter((field) => !isDerived(field)),
-    contested: contested.size ? keysOf(contested, states, order, fieldFor) : [],
+    contested: [...contested].flatMap((field) =>
+      order.keyIn(left, field) === undefined ? [] : (order.keyIn(states[0], field) ?? []),
+    ),
   };
 }
 
@@ -118,22 +121,4 @@ function derivedIn(template: Template): (key: string) => boolean {
     const plainKey = removeKeyIndices(key);
     return counters.has(plainKey) || (follows(plainKey) && !isSetting(plainKey));
   };
-}
-
-/** What the fields of the common order are called in the first state that has them. */
-function keysOf(
-  fields: ReadonlySet<string>,
-  states: readonly DocumentRows[],
-  order: RowOrder,
-  fieldFor: (key: string) => string,
-): string[] {
-  const found = new Map<string, string>();
-  for (const rows of states) {
-    const { data, files } = rows.values;
-    for (const key of [...data.map(({ k }) => k), ...files.map((file) => file.key)]) {
-      const field = fieldFor(rows.keyIn(order, key) ?? "");
-      if (fields.has(field) && !found.has(field)) found.set(field, fieldFor(key));
-    }
-  }
-  return [...found.values()];
 }

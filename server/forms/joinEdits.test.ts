@@ -109,17 +109,6 @@ test("a row that comes back brings all that lies in it, and rows that nobody has
   });
 });
 
-test.each([
-  ["is two rows where both have entered something else", ["Hem torn"], ["Cuff -"], ["Cuff -", "Hem torn"]],
-  ["is one row where one has only what fills itself in", ["Hem -"], ["Hem torn"], ["Hem torn"]],
-])("an empty row that two people have filled %s", (_, mine, theirs, joined) => {
-  const unnamed = (rows: string[]) => ({ ...visit(rows.map((row) => `x ${row}`)), rowNames: {} });
-  const pages = [{ xtype: "page", items: [{ xtype: "dynamicpanel", key: "rows", toolbar: true }] }];
-  const present = { content: unnamed(theirs), attachments: [] };
-  const { content } = joinEdits(unnamed(mine), unnamed([]), present, { ...template, pages } as Template);
-  expect(stored(content)[1]).toEqual(stored(unnamed(joined))[1]);
-});
-
 test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {
   const [old, worn] = [visit(["a Hem torn"]), visit(["a Hem worn"])];
   const theirs = visit(["a Hem torn"], { a: "theirs.jpg" });

@@ -1,4 +1,3 @@
-import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { fieldName } from "../../src/base/templates/fieldName.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
@@ -16,8 +15,6 @@ export interface Joined {
   content: FormContent;
   /** The names of the fields in which the editor's picture has taken the place of one that others have taken. */
   replaced: readonly string[];
-  /** What the editor's rows are called from now on, if not as on the device. */
-  ownNames?: RowNames;
 }
 
 /**
@@ -33,7 +30,7 @@ export function joinEdits(
   isUnseen: (key: string) => boolean = () => false,
 ): Joined {
   const states = { own: withMembers(own, before, present), before, present };
-  const { content, taken, contested, ownNames } = joinContents(states, template, {
+  const { content, taken, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
   });
@@ -47,7 +44,6 @@ export function joinEdits(
   return {
     content: taken.length ? refreshDerived(content, taken, template, attachments) : content,
     replaced: namesOf(contested, template),
-    ownNames,
   };
 }
 

@@ -1,17 +1,10 @@
-import type { RowNames } from "../../src/base/entries/rowNames.ts";
-import { addToGroup } from "../../src/base/values/groupBy.ts";
-import { DocumentRows, NameList, type Row, RowOrder } from "./DocumentRows.ts";
-import type { FormContent } from "./Form.ts";
+import { addToGroup, groupBy } from "../../src/base/values/groupBy.ts";
+import { type DocumentRows, idOf, NameList, type Row, RowOrder } from "./DocumentRows.ts";
 
 /** The rows of a document as somebody has left them, as they were before, and as others have left them. */
 type States = readonly DocumentRows[];
 
-/** A row that only one side has removed. */
-interface RemovedRow extends Pick<Row, "part" | "name"> {
-  isOwn: boolean;
-  /** Whether it stays: the other side has changed something in it. */
-  stays: boolean;
-}
+export type Side = "own" | "others";
 
 /** All rows of three states in one order. Where only the others have moved rows, it is theirs. */
 export function commonOrder(states: States): RowOrder {
@@ -27,7 +20,7 @@ export function commonOrder(states: States): RowOrder {
       new NameList(new Set([...withOthers(withOthers(first, second), old), ...empty]), true),
     ] as const;
   });
-  return new RowOrder(new Map(lists));
+  return new RowOrder(states[0].schema, new Map(lists));
 }
 
 function isReordered(names: readonly string[], before: readonly string[]): boolean {
@@ -50,57 +43,37 @@ function withOthers(names: readonly string[], others: readonly string[]): readon
   return [...first, ...names.flatMap((name) => [name, ...(followers.get(name) ?? [])])];
 }
 
-/** The rows that only one side has removed, by their paths in the common order. */
-export function removedRows(states: States, order: RowOrder): ReadonlyMap<string, RemovedRow> {
-  const [mine, old, theirs] = states;
-  const removed = new Map<string, RemovedRow>();
-  const known = new Map<string, RemovedRow>();
-  for (const row of states.flatMap(({ rows }) => [...rows])) {
-    const [isMine, isOld, isTheirs] = [mine, old, theirs].map((rows) => rows.placeOf(row) !== undefined);
-    if (!isOld || isMine === isTheirs) continue;
-    const { part, name } = row;
-    // All rows of a measurement table have the same blocks.
-    const same = known.get(`${part}.${name}`) ?? { part, name, isOwn: !isMine, stays: false };
-    known.set(`${part}.${name}`, same);
-    removed.set(order.pathOf(row)!, same);
-  }
-  return removed;
-}
-
-/** A joined content whose rows stand in the common order, without those that are gone. */
-export function withLeftRows(
-  content: FormContent,
+/**
+ * What is left of the rows of two sides. One that only one side has removed is gone, unless the other has entered something in
+ * it: then it is up to that side alone what lies there.
+ * @param entered the ids of the rows in which each side has entered something
+ */
+export function leftRows(
   states: States,
-  { lists }: RowOrder,
-  removed: ReadonlyMap<string, RemovedRow>,
-): FormContent {
-  const idOf = ({ part, name }: Pick<Row, "part" | "name">) => `${part}.${name}`;
-  const known = new Map(Array.from(removed.values(), (row) => [idOf(row), row]));
+  { schema, lists }: RowOrder,
+  entered: Record<Side, ReadonlySet<string>>,
+): { left: RowOrder; decidedBy: ReadonlyMap<string, Side> } {
+  const decidedBy = new Map<string, Side>();
   const gone = new Set<string>();
+  const isLeft = (row: Pick<Row, "part" | "name">, decider?: Side) => {
+    const [isMine, wasThere, isTheirs] = states.map((rows) => rows.has(row));
+    if (decider) return decider === "own" ? isMine : isTheirs;
+    if (!wasThere || isMine === isTheirs) return isMine || isTheirs;
+    const side = isMine ? "own" : "others";
+    if (entered[side].has(idOf(row))) decidedBy.set(idOf(row), side);
+    return decidedBy.has(idOf(row));
+  };
   const left = new Map<string, NameList>();
-  for (const [part, { names }] of lists) {
-    // Who has removed a row that stays has no say in what lies in it.
-    const around = rowsIn(part).find((row) => known.has(row));
-    const isOwn = around === undefined ? undefined : known.get(around)?.isOwn;
-    const own = names.filter((name) => {
-      const row = { part, name };
-      const [isMine, isOld, isTheirs] = states.map((rows) => rows.placeOf(row) !== undefined);
-      const isKept = !isOld || (isMine && isTheirs) || known.get(idOf(row))?.stays;
-      const isLeft = isOwn === undefined ? isKept : isOwn ? isTheirs : isMine;
-      if (!isLeft) gone.add(idOf(row));
-      return isLeft;
-    });
-    left.set(part, new NameList(own, true));
+  // The path of a part begins with those of the rows around it.
+  for (const part of [...lists.keys()].sort((one, other) => one.length - other.length)) {
+    const around = rowsIn(part);
+    if (around.some((row) => gone.has(row))) continue;
+    const [decider] = around.flatMap((row) => decidedBy.get(row) ?? []);
+    const names = groupBy(lists.get(part)?.names ?? [], (name) => isLeft({ part, name }, decider));
+    left.set(part, new NameList(names.get(true), true));
+    for (const name of names.get(false) ?? []) gone.add(idOf({ part, name }));
   }
-
-  const isInGone = (part: string) => rowsIn(part).some((row) => gone.has(row));
-  const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
-  const rowNames: RowNames = {};
-  for (const [part, { names }] of left) if (listed.has(part) && !isInGone(part)) rowNames[part] = names;
-  if (!gone.size) return { ...content, rowNames };
-  const common = Object.fromEntries(Array.from(lists, ([part, { names }]) => [part, names]));
-  const rows = new DocumentRows({ ...content, rowNames: common }, states[0].schema);
-  return { ...content, ...rows.valuesIn(new RowOrder(left)), rowNames };
+  return { left: new RowOrder(schema, left), decidedBy };
 }
 
 /** What a part may lie in: "rooms" and "rooms.k3f9a2x" for "rooms.k3f9a2x.walls". */

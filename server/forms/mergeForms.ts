@@ -92,7 +92,7 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     }
     const placed = new DocumentRows({ data: ownValues, files: [] }, ownSchema);
     placed.addBlocksTo(blocks);
-    const order = new RowOrder(blocks);
+    const order = new RowOrder(ownSchema, blocks);
     for (const value of ownValues) values.push({ ...value, k: placed.keyIn(order, value.k) ?? value.k });
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);

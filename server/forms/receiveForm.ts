@@ -1,5 +1,4 @@
 import { createHash } from "node:crypto";
-import { nameOfPlace, type RowNames } from "../../src/base/entries/rowNames.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withoutLostNames } from "../admin/references.ts";
@@ -18,6 +17,7 @@ import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
+import { withOwnRows } from "./ownRows.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Moves, movesOf } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
@@ -90,25 +90,21 @@ function receiveEdit(
   const known = contentOf(access.store, form, basis);
   if (basis.isOutdated && !known) throw new Refusal(409);
   const before = known ?? form.content;
-  const changed = withPresentResults(
-    access,
-    changedContent(access, form, sent, { before, deviceNames: repeats?.deviceNames }),
-    sent,
-  );
-  const { content, replaced, ownNames } = joinedWithOthers(access, form, { own: changed, before, basis });
-  const own = ownNames ? { ...changed, rowNames: ownNames } : changed;
+  const changed = withPresentResults(access, changedContent(access, form, sent, before), sent);
+  const template = access.store.templates.get(sent.templateId);
+  const own = basis.isOutdated ? withOwnRows(changed, before, template, sent.id) : changed;
+  const { content, replaced } = joinedWithOthers(access, form, { own, before, basis });
   if (replaced.length)
     notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
   const keys = [...form.attachments, ...(sent.attachments ?? [])].flatMap((each) => each.keys ?? []);
   const contents = { sent: own, stored: form.content, joined: content };
-  const moves = movesOf(keys, contents, access.store.templates.get(own.templateId));
+  const moves = movesOf(keys, contents, template);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,
     moves,
   });
   if (lastWrite && content !== own) lastWrite.brought = own;
-  if (lastWrite && (ownNames || repeats?.deviceNames)) lastWrite.deviceNames = sent.rowNames ?? {};
   const tags = repeats?.tags ?? before.tags;
   const stored = writer.update(form, content, { attachments, lastWrite }, { tags, device, repeats });
   const latest = passedOn(writer, stored);
@@ -190,17 +186,13 @@ function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentFor
 }
 
 /** What was sent, with all that its sender can't decide or was never given. */
-function changedContent(
-  access: FormAccess,
-  form: Form,
-  sent: SentForm,
-  { before, deviceNames }: { before: FormContent; deviceNames?: RowNames },
-): FormContent {
+function changedContent(access: FormAccess, form: Form, sent: SentForm, before: FormContent): FormContent {
   const { templateId, creatorUUID, divs } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
   const checked = checkedContent(access, sent, { present: form.content, before });
-  const rowNames = namesHere(checked.rowNames, before.rowNames, deviceNames);
+  // Whoever sends no names has left the rows at their places.
+  const rowNames = { ...before.rowNames, ...checked.rowNames };
   const content: FormContent = { ...checked, rowNames, creatorUUID, divs };
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
@@ -230,22 +222,6 @@ function checkedContent(
   );
   const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
   return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
-}
-
-/**
- * What a device calls its rows, in the names that they have got here since it brought them. Whoever sends none has left the
- * rows at their places.
- */
-function namesHere(sent: RowNames = {}, before: RowNames = {}, brought?: RowNames): RowNames {
-  const names = { ...before, ...sent };
-  for (const [part, list] of brought ? Object.entries(sent) : []) {
-    const known = before[part]?.map(
-      (name, place) => [brought?.[part]?.[place] ?? nameOfPlace(place), name] as const,
-    );
-    const nameHere = new Map(known);
-    names[part] = list.map((name) => nameHere.get(name) ?? name);
-  }
-  return names;
 }
 
 /** Who has edited a document by an older template doesn't bring the results of its formulas back. */

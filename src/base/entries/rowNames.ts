@@ -90,6 +90,16 @@ export function addRowName(names: RowNames, path: string, place: number, before:
   rows.splice(place, 0, shortId());
 }
 
+/** The same rows with other names, also in the paths of what lies in them. @param nameOf by ids such as "rooms.k3f9a2x" */
+export function renameRows(names: RowNames, nameOf: ReadonlyMap<string, string>): RowNames {
+  const pathOf = (part: string) =>
+    part.replace(/[^.]+/g, (step, at: number) => nameOf.get(part.slice(0, at) + step) ?? step);
+  const renamed = Object.entries(names).map(([part, rows]) => {
+    return [pathOf(part), rows.map((name) => nameOf.get(`${part}.${name}`) ?? name)] as const;
+  });
+  return Object.fromEntries(renamed);
+}
+
 function forgetWithin(names: RowNames, row: string): void {
   for (const part of Object.keys(names)) if (part.startsWith(row)) delete names[part];
 }
