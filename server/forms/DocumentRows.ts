@@ -139,10 +139,13 @@ export class RowOrder {
     return rows;
   }
 
-  /** The key that a value has in another order; nothing when its row isn't there. */
-  keyIn(order: RowOrder, key: string): string | undefined {
+  /**
+   * The key that a value has in another order; nothing when its row isn't there.
+   * @param rowThere what the row is called there
+   */
+  keyIn(order: RowOrder, key: string, rowThere = (row: Row) => row): string | undefined {
     const { row, length } = this.rowAround(key) ?? {};
-    const path = row && order.pathOf(row);
+    const path = row && order.pathOf(rowThere(row));
     return row ? path && path + key.slice(length) : key;
   }
 

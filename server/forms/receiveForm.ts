@@ -19,7 +19,7 @@ import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { Succession } from "./Succession.ts";
-import { attachmentsWith, type Moves, movesOf } from "./sentAttachments.ts";
+import { attachmentsWith, type Contents } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 import { workOut } from "./workOut.ts";
@@ -96,13 +96,10 @@ function receiveEdit(
   const { content, replaced } = joinedWithOthers(access, form, { own, before, basis });
   if (replaced.length)
     notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
-  const keys = [...form.attachments, ...(sent.attachments ?? [])].flatMap((each) => each.keys ?? []);
-  const contents = { sent: own, stored: form.content, joined: content };
-  const moves = movesOf(keys, contents, template);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,
-    moves,
+    contents: { sent: own, stored: form.content, joined: content },
   });
   if (lastWrite && content !== own) lastWrite.brought = own;
   const tags = repeats?.tags ?? before.tags;
@@ -244,11 +241,15 @@ function passedOn(writer: FormWriter, form: Form): Form {
 function arrivingWith(
   { store, caller: { userId } }: FormAccess,
   sent: SentForm,
-  { isOrigin, stored = [], moves }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; moves?: Moves },
+  {
+    isOrigin,
+    stored = [],
+    contents,
+  }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; contents?: Contents },
 ): Beside {
   const copy = copyFrom(sent);
   return {
-    attachments: attachmentsWith(store, stored, sent, userId, moves),
+    attachments: attachmentsWith(store, stored, sent, userId, contents),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }

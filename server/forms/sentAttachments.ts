@@ -3,21 +3,13 @@ import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Template } from "../templates/Template.ts";
 import type { SentForm, sentAttachment } from "./contentFrom.ts";
 import { DocumentRows, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { inheritedRow } from "./RowNamer.ts";
 
-/** Where the fields of attachments stand after an edit. Nothing when their rows are gone. */
-export interface Moves {
-  ofSent(key: string): string | undefined;
-  ofStored(key: string): string | undefined;
-  /** Whether the editor has the row of a stored key, and decides. */
-  isSent(key: string): boolean;
-}
-
-const unmoved: Moves = { ofSent: (key) => key, ofStored: (key) => key, isSent: () => true };
+/** An edit's contents: the fields of attachments follow their rows from one to the next. */
+export type Contents = Record<"sent" | "stored" | "joined", FormContent>;
 
 /**
  * A document's attachments with those that came with it: the ones uploaded before it existed become its own, and
@@ -28,14 +20,19 @@ export function attachmentsWith(
   before: Attachment[],
   { attachments: sent = [] }: SentForm,
   userId: string,
-  { ofSent, ofStored, isSent } = unmoved,
+  contents?: Contents,
 ): Attachment[] {
+  const moveFrom = (from: keyof Contents, to: keyof Contents): KeyMove =>
+    contents ? keyMove(store, contents[from], contents[to]) : (key) => key;
+  const [ofSent, ofStored] = [moveFrom("sent", "joined"), moveFrom("stored", "joined")];
+  // Who hasn't got a row decides nothing in it.
+  const inSent = moveFrom("stored", "sent");
   const keysOf = ({ keys = [] }: Static<typeof sentAttachment>) => keys.flatMap((key) => ofSent(key) ?? []);
   const kept = before.map((attachment) => {
     const change = sent.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
     );
-    const stored = attachment.keys.filter((key) => !change || !isSent(key));
+    const stored = attachment.keys.filter((key) => !change || inSent(key) === undefined);
     const keys = [...stored.flatMap((key) => ofStored(key) ?? []), ...(change ? keysOf(change) : [])];
     return withKeys(attachment, keys);
   });
@@ -48,41 +45,40 @@ export function attachmentsWith(
   return [...kept, ...arrived];
 }
 
-/** How an edit moves attachments with their rows, from what was sent and from what was stored to what has become of both. */
-export function movesOf(
-  keys: readonly string[],
-  contents: Record<"sent" | "stored" | "joined", FormContent>,
-  template: Partial<Template> = {},
-): Moves {
-  if (!keys.some(isInRow)) return unmoved;
-  const schema = new RowSchema(template);
-  const rowsOf = (content: FormContent) => new DocumentRows(content, schema);
-  const [sent, stored, joined] = [contents.sent, contents.stored, contents.joined].map(rowsOf);
-  return {
-    ofSent: (key) => sent.keyIn(joined, key),
-    ofStored: (key) => stored.keyIn(joined, key),
-    isSent: (key) => stored.keyIn(sent, key) !== undefined,
-  };
-}
-
 /** A document's attachments beside the same rows in another content: its next one, or that of the document that replaces it. */
 export function attachmentsIn(
   next: FormContent,
   { formId, attachments, content }: Form,
-  { templates }: Pick<Store, "templates">,
+  store: Pick<Store, "templates">,
 ): Attachment[] {
-  if (!attachments.some(({ keys }) => keys.some(isInRow))) return attachments;
-  const [rows, order] = [content, next].map(
-    (each) => new DocumentRows(each, new RowSchema(templates.get(each.templateId) ?? {})),
-  );
   const { replaceFormIds = [] } = next;
-  const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1;
-  const moved = (key: string) => {
-    const { row, length } = rows.rowAround(key) ?? {};
-    const path = row && order.pathOf(index < 0 ? row : inheritedRow(row, index));
-    return row ? (path ? path + key.slice(length) : []) : key;
+  const move = keyMove(store, content, next, replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1);
+  return attachments.map((each) =>
+    withKeys(
+      each,
+      each.keys.flatMap((key) => move(key) ?? []),
+    ),
+  );
+}
+
+/** Where a key of one content stands in another; nothing when its row is gone. */
+type KeyMove = (key: string) => string | undefined;
+
+/** @param index which of several origins of the other one the content belongs to */
+function keyMove(
+  { templates }: Pick<Store, "templates">,
+  from: FormContent,
+  to: FormContent,
+  index = -1,
+): KeyMove {
+  const rowsOf = (content: FormContent) =>
+    new DocumentRows(content, new RowSchema(templates.get(content.templateId) ?? {}));
+  let states: DocumentRows[] | undefined; // most attachments lie in no row
+  return (key) => {
+    if (!isInRow(key)) return key;
+    states ??= [from, to].map(rowsOf);
+    return states[0].keyIn(states[1], key, (row) => (index < 0 ? row : inheritedRow(row, index)));
   };
-  return attachments.map((each) => withKeys(each, each.keys.flatMap(moved)));
 }
 
 /** One whose rows are gone goes on to name its field: whoever may not see that doesn't see the attachment either. */
