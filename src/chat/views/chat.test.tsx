@@ -59,12 +59,12 @@ test("a conversation opens on a highlighted message, and counts as read only as 
 });
 
 test("a conversation opens where the user has stopped reading, and grows at the top without a jump", async () => {
-  const { marker, service } = await openChat({ readMessageId: "m70" }, undefined, () =>
+  const { marker, service } = await openChat({ readMessageId: "m80" }, undefined, () =>
     serveHistory(Array.from({ length: 100 }, (_, index) => message(index + 1))),
   );
-  await expect.element(bubble("Text 71")).toBeInViewport();
+  await expect.element(bubble("Text 81")).toBeInViewport();
   await expect.element(bubble("Text 100")).not.toBeInTheDocument();
-  await expect.poll(marker).toMatch(/^m[78]\d$/);
+  await expect.poll(marker).toMatch(/^m[89]\d$/);
 
   scrollTo(50);
   const place = () => bubble("Text 65").element().getBoundingClientRect().top;
