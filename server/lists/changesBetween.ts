@@ -1,25 +1,28 @@
-import { isDeepStrictEqual } from "node:util";
+import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { ListChange, ListItem } from "./List.ts";
 
 interface Place {
   item: ListItem;
   parentId: string;
   index: number;
+  /** The one before it in the longest order that ends with it. */
+  follows?: Place;
+  isUnmoved?: boolean;
 }
 
 /** What happened to the items of a list from one upload to the next. */
 export function changesBetween(before: ListItem[], after: ListItem[]): ListChange["items"] {
   const [old, now] = differing(before, after).map((items) => placesOf(items));
-  const unmoved = unmovedIds(old, now);
+  markUnmoved(old, now);
   const changed = [...now.values()].flatMap(({ item }) => {
-    const oldItem = old.get(item.id)?.item;
-    if (!oldItem) return [{ action: "Added", newItem: item }];
-    // Most are the same to the letter, which is found out far sooner.
-    const isUpdated =
-      JSON.stringify(oldItem) !== JSON.stringify(item) &&
-      !isDeepStrictEqual(contentOf(oldItem), contentOf(item));
-    const action = [isUpdated && "Updated", !unmoved.has(item.id) && "Moved"].filter(Boolean).join(", ");
+    const place = old.get(item.id);
+    if (!place) return [{ action: "Added", newItem: item }];
+    const { item: oldItem, isUnmoved } = place;
+    const action = [!isSameItem(oldItem, item) && "Updated", !isUnmoved && "Moved"]
+      .filter(Boolean)
+      .join(", ");
     return action ? [{ action, oldItem, newItem: item }] : [];
   });
   const removed = [...old.values()].filter(({ item }) => !now.has(item.id));
@@ -42,10 +45,10 @@ function differing(...lists: [ListItem[], ListItem[]]): ListItem[][] {
 }
 
 function placesOf(items: ListItem[], parentId = "", places = new Map<string, Place>()): Map<string, Place> {
-  for (const [index, item] of items.entries()) {
+  items.forEach((item, index) => {
     places.set(item.id, { item: withoutChildren(item), parentId, index });
     if (item.items) placesOf(item.items, item.id, places);
-  }
+  });
   return places;
 }
 
@@ -57,35 +60,36 @@ function withoutChildren(item: ListItem): ListItem {
 }
 
 /** Editors write empty members that others leave out. */
-function contentOf(item: ListItem): object {
-  const isBlank = (value: unknown) => isEmpty(value) || isDeepStrictEqual(value, {});
-  return Object.fromEntries(Object.entries(item).filter(([, value]) => !isBlank(value)));
+function isSameItem(one: ListItem, other: ListItem): boolean {
+  const isSame = (name: string) =>
+    isSameData(one[name], other[name]) || (isBlank(one[name]) && isBlank(other[name]));
+  return Object.keys(one).every(isSame) && Object.keys(other).every(isSame);
 }
 
-/** As many items as possible that have kept their parent and their order: the others were dragged past them. */
-function unmovedIds(old: Map<string, Place>, now: Map<string, Place>): Set<string> {
+function isBlank(value: unknown): boolean {
+  return isEmpty(value) || isSameData(value, {});
+}
+
+/** As many places as possible that have kept their parent and their order: the others were dragged past them. */
+function markUnmoved(old: Map<string, Place>, now: Map<string, Place>): void {
   const levels = new Map<string, Place[]>();
   for (const { item, parentId } of now.values()) {
     const place = old.get(item.id);
-    if (place?.parentId !== parentId) continue;
-    if (!levels.has(parentId)) levels.set(parentId, []);
-    levels.get(parentId)?.push(place);
+    if (place?.parentId === parentId) addToGroup(levels, parentId, place);
   }
-  return new Set([...levels.values()].flatMap(longestInOrder).map(({ item }) => item.id));
+  for (const places of levels.values())
+    for (let place = lastInOrder(places); place; place = place.follows) place.isUnmoved = true;
 }
 
-/** The longest subsequence whose indexes rise, last place first. */
-function longestInOrder(places: Place[]): Place[] {
+/** The end of the longest subsequence whose indexes rise. */
+function lastInOrder(places: Place[]): Place | undefined {
   const ends: Place[] = []; // for each length, the lowest place that such a subsequence ends with
-  const previous = new Map<Place, Place | undefined>();
   for (const place of places) {
     const length = countBelow(ends, place.index);
-    previous.set(place, ends[length - 1]);
+    place.follows = ends[length - 1];
     ends[length] = place;
   }
-  const longest: Place[] = [];
-  for (let place = ends.at(-1); place; place = previous.get(place)) longest.push(place);
-  return longest;
+  return ends.at(-1);
 }
 
 /** How many of the places, whose indexes rise, come before an index. */
