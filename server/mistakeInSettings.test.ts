@@ -6,7 +6,7 @@ test.each([
   [
     "ADDRESS",
     ["https://vexo.example", "http://10.0.0.7:4100/"],
-    ["vexo.example", "vexo.example:443", "https://"],
+    ["vexo.example", "vexo.example:443", "https://", "https://example.com/vexo"],
   ],
   [
     "MAP_HOSTS",

@@ -18,8 +18,8 @@ const rules: Record<string, Rule> = {
     expected: "a number below 65536, such as 4100",
   },
   ADDRESS: {
-    fits: (value) => /^https?:\/\//i.test(value) && URL.canParse(value),
-    expected: "the whole address that users open, such as https://vexo.example",
+    fits: (value) => /^https?:\/\/[^/?#]+\/?$/i.test(value) && URL.canParse(value),
+    expected: "the address that users open, without a path, such as https://vexo.example",
   },
   CONTENT_HOSTS: hosts,
   MAP_HOSTS: hosts,
