@@ -60,7 +60,8 @@ test("large pictures, and the memory after them", async () => {
 
 test("whatever takes or gives much, fifty at a time", async () => {
   const items = Array.from({ length: 5000 }, (_, id) => ({ id: `${id}`, t: `Supplier ${id}` }));
-  await sender.post("list/", { name: "Suppliers", items });
+  const { listId } = (await sender.post("list/", { name: "Suppliers", items })).json;
+  const { templateId: _, ...template } = (await sender.get(`template/${templateId}`)).json;
   const data = entriesOf(3, 3000);
   const { formId } = (await sender.post("form/", { templateId, data })).json;
   const projection = { templateProjections: [{ templateId, keys: { Pieces: "findings.pieces" } }] };
@@ -71,11 +72,16 @@ test("whatever takes or gives much, fifty at a time", async () => {
     ["GET", `form/${formId}`],
     ["GET", `form/${formId}/history`],
     ["GET", `template/${templateId}`],
+    ["GET", `lists/${listId}/logs/history`],
     ["GET", "taskevent/"],
     ["GET", "users/profile/"],
     ["POST", "list/sync", { limit: false }],
     ["POST", "dataviews/query", { dataViewId, formIds: [formId] }],
     ["POST", "form/", { templateId, data }],
+    ["POST", "form/merge/", { formIds: [formId], templateId }],
+    ["POST", "export/xls", { formIds: [formId] }],
+    ["POST", "list/", { name: "Buyers", items }],
+    ["POST", "template/", template],
   ];
   let most = 0;
   const watch = setInterval(() => {
