@@ -159,3 +159,10 @@ test("pictures that are still to come mask the page, and not the buttons above i
   await press("Edit");
   await expect.poll(() => onEdit).toHaveBeenCalledOnce();
 });
+
+test("a field's own style covers no more than its page", async () => {
+  const style = "position: fixed; inset: 0; z-index: 99999; background: white";
+  await open({}, {}, [pageOf("One", { ...name, style })]);
+  await buttonIn("toolbar", "Exit").click();
+  await expect.poll(() => closed.mock.calls.length).toBe(1);
+});
