@@ -204,14 +204,15 @@ function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefi
 }
 
 /**
- * Sorts the items so that each comes before those that depend on it, as far as they don't go in circles, and finds these:
- * for each item that depends on itself, all that depend on it and it on them.
+ * Sorts the items so that each comes before those that depend on it, and finds the circles: for each item that depends on
+ * itself, all that depend on it and it on them. These keep their order.
  */
 function orderByDependency<Item>(
   items: readonly Item[],
   dependentsOf: (item: Item) => ReadonlySet<Item>,
 ): { ordered: readonly Item[]; circles: ReadonlyMap<Item, readonly Item[]> } {
   const lastFirst: Item[] = [];
+  const placeGiven = new Map(items.map((item, place) => [item, place]));
   const circles = new Map<Item, readonly Item[]>();
   /** When each was come to; infinite once its circle is closed. */
   const places = new Map<Item, number>();
@@ -224,9 +225,9 @@ function orderByDependency<Item>(
     const dependents = dependentsOf(item);
     let first = place;
     for (const dependent of dependents) first = Math.min(first, places.get(dependent) ?? visit(dependent));
-    lastFirst.push(item);
     if (first < place) return first;
-    const circle = open.splice(start);
+    const circle = open.splice(start).sort((one, other) => placeGiven.get(other)! - placeGiven.get(one)!);
+    lastFirst.push(...circle);
     for (const each of circle) {
       places.set(each, Number.POSITIVE_INFINITY);
       if (circle.length > 1 || dependents.has(item)) circles.set(each, circle);

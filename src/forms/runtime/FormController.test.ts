@@ -404,3 +404,15 @@ test("of two fields that follow from each other, the one that was filled in stay
   changes.release();
   expect(dataOf(document)).toEqual({ "items.0.price": 238, "items.0.qty": 200 });
 });
+
+test("of formulas that follow from each other, the template's first one goes first", async () => {
+  const calculations = [
+    { formula: "{gross} != null ? {gross} - {tare} : null", display: "{net}" },
+    { formula: "{net} != null ? {net} + {tare} : null", display: "{gross}" },
+  ];
+  const fields = ["gross", "tare", "net"].map((key) => ({ ...qty, key }));
+  const { document } = open(fields, { template: { calculations } });
+  await type("gross", 10.5);
+  await type("tare", 0.5);
+  expect(dataOf(document)).toEqual({ gross: 10.5, tare: 0.5, net: 10 });
+});
