@@ -92,7 +92,9 @@ function receiveEdit(
   const before = known ?? form.content;
   const changed = withPresentResults(access, changedContent(access, form, sent, before), sent);
   const template = access.store.templates.get(sent.templateId);
-  const own = basis.isOutdated ? withOwnRows(changed, before, template, sent.id) : changed;
+  const own = basis.isOutdated
+    ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
+    : changed;
   const { content, replaced } = joinedWithOthers(access, form, { own, before, basis });
   if (replaced.length)
     notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);

@@ -130,16 +130,17 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
 
 test("two people begin the same empty row: each goes on in their own, also when an answer was lost", async () => {
   const { admin, inspector } = examples;
-  const panel = {
-    xtype: "dynamicpanel",
-    key: "rows",
-    toolbar: true,
-    items: [{ xtype: "textfield", key: "name" }],
-  };
+  const items = [
+    { xtype: "textfield", key: "name" },
+    { xtype: "datefield", key: "day", autofill: "date" },
+  ];
+  const panel = { xtype: "dynamicpanel", key: "rows", toolbar: true, items };
   const pages = [{ xtype: "page", items: [panel] }];
-  const keyMap = ["name", "note"].map((column) => ({ key: `rows.${column}`, type: "string" }));
+  const keyMap = ["name", "note", "day"].map((column) => ({ key: `rows.${column}`, type: "string" }));
   const { json } = await admin.post("template/", { name: "Findings", published: true, pages, keyMap });
-  const { formId } = (await inspector.post("form/", { templateId: json.templateId, data: [] })).json;
+  const { formId } = (
+    await inspector.post("form/", { templateId: json.templateId, data: [{ k: "rows.0.day", v: 1 }] })
+  ).json;
   const take = async (client: TestClient, device: string) => {
     await admin.delete(`form/${formId}/lock`);
     const copy = (await client.get(`form/${formId}?applyLock=true&device=${device}`)).json;
