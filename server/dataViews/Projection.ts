@@ -1,3 +1,4 @@
+import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -99,7 +100,10 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    for (const { k, v } of data) fill(k, () => (reader ? reader.textOf(removeKeyIndices(k), v) : v));
+    for (const entry of data) {
+      const { k, v } = entry;
+      if (!isCleared(entry)) fill(k, () => (reader ? reader.textOf(removeKeyIndices(k), v) : v));
+    }
     for (const { key, fileId, property = "src" } of files)
       if (addressOf && fileId && property === "src") fill(key, () => addressOf(fileId));
     for (const [name, entries] of undotted) row[name] = gathered(entries);

@@ -68,7 +68,10 @@ export class PageReader {
 
   /** What a field holds: the document's value, that of the field that it repeats, or the template's own. */
   valueOf({ component, place }: Pick<Part, "component" | "place">): unknown {
-    const stored = component.key ? this.form.document.getValue(this.form.repeaters.toSource(place)) : null;
+    const { document, repeaters } = this.form;
+    const source = repeaters.toSource(place);
+    if (document.isCleared(source)) return undefined;
+    const stored = component.key ? document.getValue(source) : null;
     return stored ?? component.value ?? component.checked;
   }
 
@@ -209,7 +212,9 @@ export class PageReader {
       .map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
     if (entries.length > 0) return entries;
     const v = this.valueOf(part);
-    return v === undefined || v === null ? [] : [{ k: place, v }];
+    if (v === undefined || v === null) return [];
+    if (part.component.xtype !== "vexo-tagfield") return [{ k: place, v }];
+    return [v].flat().map((each, at) => ({ k: `${place}.${at}._`, v: each }));
   }
 }
 

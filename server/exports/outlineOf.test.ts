@@ -8,7 +8,8 @@ import { outlineOf } from "./outlineOf.ts";
 function print(xtype: string, values: Record<string, unknown>, settings = {}) {
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
-  const keyMap = [{ key: "a.mp", listReference: { type: "user", listId: "points" } }];
+  const listReference = { type: "user", listId: "points" };
+  const keyMap = [{ key: "a.mp", listReference }, { key: "a._", listReference }, { key: "a._-display" }];
   const template = { name: "T", pages: [{ xtype: "page", items }], keyMap, files: [], attachments: [] };
   const points = { valueField: true, items: [{ t: "Chest width", v: "ch" }] };
   const content = {
@@ -70,6 +71,9 @@ test.each([
   ],
   ["checkboxgroup", {}, { items: [{ xtype: "checkbox", fieldLabel: "Organic" }] }, "Organic ☐"],
   ["timefield", { a: "9:05" }, {}, "09:05"],
+  ["textfield", {}, { value: "EN 71" }, "EN 71"],
+  ["textfield", { a: "" }, { value: "EN 71" }, ""],
+  ["vexo-tagfield", {}, { value: "ch" }, "Chest width"],
   ["displayfield", { a: true }, {}, "true"],
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });

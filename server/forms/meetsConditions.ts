@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
@@ -49,12 +50,12 @@ type ValuesOf = (key: string) => readonly unknown[];
 /** The different values under some keys, of all rows, and each entry of a list by itself: conditions may be hundreds. */
 function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
   const found = new Map<string, Set<unknown>>();
-  for (const { k, v } of data) {
-    const key = removeKeyIndices(k);
-    if (!keys.has(key)) continue;
+  for (const entry of data) {
+    const key = removeKeyIndices(entry.k);
+    if (!keys.has(key) || isCleared(entry)) continue;
     const values = found.get(key) ?? new Set();
     found.set(key, values);
-    for (const value of [v].flat()) values.add(value);
+    for (const value of [entry.v].flat()) values.add(value);
   }
   const lists = new Map(Array.from(found, ([key, values]) => [key, [...values]]));
   return (key) => lists.get(key) ?? [];

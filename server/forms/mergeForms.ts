@@ -227,7 +227,7 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
   return { values, media };
 }
 
-/** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
+/** One value for each key: the first that holds anything, unless a rule adds them up, joins them or lets the user decide. */
 function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
   const values: FieldValue[] = [];
   for (const [k, all] of groupBy(data, (value) => value.k))
@@ -236,12 +236,12 @@ function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
 }
 
 function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue[] {
-  if (!rule) return values.slice(0, 1);
   const filled = values.filter(({ v }) => !isEmpty(v));
+  if (!filled.length) return values.slice(0, 1);
   const { k } = values[0];
-  switch (rule.operation) {
+  switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
-      return [...groupBy(values, ({ v }) => v).values()].flatMap(differentItems);
+      return [...groupBy(filled, ({ v }) => v).values()].flatMap(differentItems);
     case Const.MERGE_RULES_SUM:
       return [{ k, v: sumOf(filled.map(({ v }) => Number(v) || 0)), details: new Map() }];
     case Const.MERGE_RULES_MAX:
@@ -251,7 +251,7 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
     case Const.MERGE_RULES_JOIN:
       return [joined(k, uniqueValues(filled))];
     default:
-      return values.slice(0, 1);
+      return filled.slice(0, 1);
   }
 }
 

@@ -3,3 +3,8 @@ export interface DataEntry {
   k: string;
   v?: unknown;
 }
+
+/** Whether an entry only says that its field was emptied, which its template or the field itself would fill again. */
+export function isCleared({ v }: DataEntry): boolean {
+  return v === "";
+}

@@ -1,5 +1,5 @@
-import type { DataEntry } from "./DataEntry";
-import { DataIndex } from "./DataIndex";
+import { type DataEntry, isCleared } from "./DataEntry";
+import { DataIndex, type Wanted } from "./DataIndex";
 import { bySuffix, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
 
 /** What a document holds, by data key. */
@@ -9,7 +9,7 @@ export interface DocumentContent {
   readonly attachments?: readonly { readonly keys?: readonly string[]; readonly deletedAt?: string | null }[];
 }
 
-/** Reads the values of a document, and the numbers of its files, by their data keys. */
+/** Reads the values of a document, and the numbers of its files, by their data keys. An emptied field has none. */
 export class DocumentData {
   #index: DataIndex | undefined;
 
@@ -36,10 +36,17 @@ export class DocumentData {
    * "attachment" give their number.
    */
   getRecord(key: string, type?: string): DataEntry | undefined {
-    if (key.endsWith("-")) return { k: key, v: bySuffix(this.entries.findAll(key.slice(0, -1), "subKeys")) };
+    if (key.endsWith("-")) return { k: key, v: bySuffix(this.#findAll(key.slice(0, -1), "subKeys")) };
     if (type === "file") return this.getFileCountRecord(key);
     if (type === "attachment") return this.getAttachmentCountRecord(key);
-    return this.entries.find(key);
+    const entry = this.entries.find(key);
+    return entry && !isCleared(entry) ? entry : undefined;
+  }
+
+  /** Whether the field was emptied, so that nothing is to be proposed for it any more. */
+  isCleared(key: string): boolean {
+    const entry = this.entries.find(key);
+    return entry !== undefined && isCleared(entry);
   }
 
   /**
@@ -47,10 +54,10 @@ export class DocumentData {
    * @param outerRows the only outermost rows whose values are needed; files are counted in all
    */
   getRecords(key: string, withSubKeys = false, type?: string, outerRows?: readonly number[]): DataEntry[] {
-    if (key.endsWith("-")) return groupSubKeys(this.entries.findAll(key.slice(0, -1), "subKeys", outerRows));
+    if (key.endsWith("-")) return groupSubKeys(this.#findAll(key.slice(0, -1), "subKeys", outerRows));
     if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
     if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
-    return this.entries.findAll(key, withSubKeys ? "all" : "values", outerRows);
+    return this.#findAll(key, withSubKeys ? "all" : "values", outerRows);
   }
 
   getFileCountRecord(key: string): DataEntry | undefined {
@@ -87,6 +94,10 @@ export class DocumentData {
     if (!key.endsWith("."))
       return this.entries.find(key) !== undefined || this.#someFileKey((other) => other === key);
     return this.entries.countRows(key) !== undefined || this.#someFileKey((other) => other.startsWith(key));
+  }
+
+  #findAll(key: string, wanted: Wanted, outerRows?: readonly number[]): DataEntry[] {
+    return this.entries.findAll(key, wanted, outerRows).filter((entry) => !isCleared(entry));
   }
 
   get #fileKeys(): string[] {

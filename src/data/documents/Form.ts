@@ -101,6 +101,10 @@ export class Form extends record(
     return this.#content.getRecords(key, withSubKeys, type, outerRows);
   }
 
+  isCleared(key: string): boolean {
+    return this.#content.isCleared(key);
+  }
+
   /** Stores a value, a text without outer blanks, and returns what is stored. */
   setValue(key: string, value: unknown): unknown {
     const next = typeof value === "string" ? value.trim() : value;
@@ -148,7 +152,7 @@ export class Form extends record(
 
   /** The rows of a repeated component, each with its values by name. */
   getDataNested(key: string): NestedRows {
-    return getDataNested(this.#entries.findAll(key, "values"));
+    return getDataNested(this.getRecords(key));
   }
 
   /** Moves or drops the rows under a prefix like "tbl.", with their values, files and attachments. */

@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { totalsOf } from "../../base/calculation/Total";
+import { isCleared } from "../../base/entries/DataEntry";
 import { isMark } from "../../base/entries/rowMarks";
 import { Const } from "../../base/reference/Const";
 import {
@@ -21,6 +22,7 @@ import {
 } from "../../base/templates/fieldValues";
 import { html } from "../../base/text/html";
 import { mappedKey, removeKeyIndices } from "../../base/text/strings";
+import { isBlank } from "../../base/values/isEmpty";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -64,7 +66,7 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const values = source.data.filter((entry) => !isMark(entry) && !isHidden(entry.k));
+  const values = source.data.filter((entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k));
   const { plain, notes } = splitNotes(values, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(
@@ -229,7 +231,7 @@ function textOf({ v, details }: FieldValue): unknown {
 }
 
 function hasValue(value: unknown): boolean {
-  return value !== null && value !== undefined;
+  return !isBlank(value);
 }
 
 /** Whether one has all that the other has. */

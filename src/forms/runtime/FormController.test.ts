@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
@@ -324,23 +325,27 @@ test("only where a document is filled in, an empty time begins with the present 
   expect(times).toEqual([expect.stringMatching(/^\d\d:\d\d$/), null]);
 });
 
-test("what the template proposes doesn't come back once it was cleared", () => {
+test("what was proposed and cleared doesn't come back, and counts as nothing", () => {
   const fields = [
     { xtype: "textfield", key: "norm", value: "EN 71" },
     { xtype: "numberfield", key: "shifts", value: 2 },
     { xtype: "checkbox", key: "agreed", checked: true },
+    { xtype: "vexo-tagfield", key: "colors", value: "red" },
+    { xtype: "textfield", key: "code", autofill: "simpleid" },
   ];
-  const first = openTestForm(fields);
-  for (const key of ["norm", "shifts"]) {
-    const field = first.find<BaseField>(key);
-    field.enter();
-    field.enterText("");
-    field.leave();
-  }
-  first.find<BaseField>("agreed").setValue(false);
-  first.form.takeTyped();
-  const { find } = openTestForm(fields, { document: { data: first.document.data } });
-  expect(fields.map(({ key }) => find<BaseField>(key).getValue() || null)).toEqual([null, null, null]);
+  const result = { xtype: "textfield", key: "filled" };
+  const calculations = [{ display: "{filled}", formula: "count({norm}, {shifts}, {agreed}, {code})" }];
+  const openFields = (data: readonly DataEntry[] = []) => {
+    const opened = openTestForm([...fields, result], { document: { data }, template: { calculations } });
+    opened.find("code").fire("afterrender");
+    return { ...opened, shown: fields.map(({ key }) => opened.find<BaseField>(key)) };
+  };
+  const { form, document, shown } = openFields();
+  expect(shown.map(({ isEmpty }) => isEmpty)).toEqual(fields.map(() => false));
+  for (const field of shown) field.setValue(null);
+  form.takeTyped();
+  expect(openFields(document.data).shown.map(({ isEmpty }) => isEmpty)).toEqual(fields.map(() => true));
+  expect(document.getValue("filled") ?? 0).toBe(0);
 });
 
 test("a photo that another device has sent comes from the server", () => {

@@ -11,6 +11,7 @@ export class Tags {
     this.form.changes.during(() => {
       const { rows } = field;
       this.#dropMissing(field, dataKey, rows);
+      if (!rows.length) this.form.values.setValue(dataKey, null, field);
       rows.forEach((row, position) => {
         for (const [property, value] of Object.entries(row)) {
           const shownIn = property === "_" ? field : undefined;

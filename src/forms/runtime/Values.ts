@@ -52,7 +52,7 @@ export class Values {
    */
   setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
     const { document, changes, repeaters, lists, styles } = this.form;
-    const stored = document.getValue(dataKey);
+    const stored = document.isCleared(dataKey) ? "" : document.getValue(dataKey);
     const next = needsNoEntry(value) ? emptyEntryFor(shownIn) : value;
     if (next === stored || (next === null && value === stored)) return;
 
@@ -102,10 +102,9 @@ export class Values {
   }
 }
 
-/** What stands for nothing: no entry, unless the template's own value would come back in its place. */
-function emptyEntryFor(field: Component | true | undefined): null | false | "" {
+/** What stands for nothing: no entry, unless the template or the field itself would put something in its place. */
+function emptyEntryFor(field: Component | true | undefined): null | "" {
   if (!(field instanceof Component)) return null;
-  const { value, checked } = field.initialSettings;
-  if (value === true || checked === true) return false;
-  return needsNoEntry(value) ? null : "";
+  const { value, checked, autofill } = field.initialSettings;
+  return needsNoEntry(value) && !checked && !autofill ? null : "";
 }

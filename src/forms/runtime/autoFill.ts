@@ -7,11 +7,12 @@ import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
 
-/** Fills an empty field when it is first shown. The change it makes is written like one of the user's. */
+/** Fills an empty field when it is first shown, unless a user has emptied it. The change it makes is written like one of the user's. */
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
-  if (form.repeaters.isTarget(field.dataKey ?? "")) return;
+  const { dataKey = "" } = field;
+  if (form.repeaters.isTarget(dataKey) || form.document.isCleared(dataKey)) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");

@@ -10,10 +10,9 @@ export function prepareField(form: OpenForm, field: Component): void {
   if (!dataKey || field.get("isCustomValue")) return;
 
   const sourceKey = form.repeaters.toSource(dataKey);
-  const stored = form.document.getValue(sourceKey);
-  const isCleared = stored === "";
+  const isCleared = form.document.isCleared(sourceKey);
   if (isCleared) field.set({ value: null });
-  const value = isCleared ? null : (stored ?? field.initialSettings.value);
+  const value = isCleared ? null : (form.document.getValue(sourceKey) ?? field.initialSettings.value);
   if (value === null || value === undefined) hideEmpty(form, field);
   else field.set({ value: readItem(form, field, sourceKey, value) });
 }
@@ -26,8 +25,10 @@ export function hideEmpty(form: OpenForm, component: Component): void {
 /** Gives a field with several values its rows. */
 export function prepareTags(form: OpenForm, field: TagField): void {
   if (!field.dataKey) return;
-  const rows = readRows(form, form.repeaters.toSource(field.dataKey));
+  const sourceKey = form.repeaters.toSource(field.dataKey);
+  const rows = readRows(form, sourceKey);
   if (rows.length === 0) {
+    if (form.document.isCleared(sourceKey)) field.set({ value: null });
     hideEmpty(form, field);
     return;
   }

@@ -67,7 +67,7 @@ test.each([
 });
 
 test.each([
-  [{ xtype: "numbercol" }, "12\n12 kg", [12, ""]],
+  [{ xtype: "numbercol" }, "12\n12 kg", [12, null]],
   [{ xtype: "datecol" }, "31 May 2024\n2024-01-02", ["2024-05-31", "2024-01-02"]],
   [{ xtype: "timecol" }, "9:30\n1400", ["09:30", "14:00"]],
   [{ xtype: "checkcol" }, "FALSE\nx", [null, true]],
