@@ -1,12 +1,12 @@
 import { regex } from "../text/strings";
-import { isEmpty } from "../values/isEmpty";
+import { isEmpty, isMissing } from "../values/isEmpty";
 import type { Check } from "./fields";
 
 type Data = Readonly<Record<string, unknown>>;
 
 /** The field must hold something that can be seen. */
 export function present(message = "Must be present"): Check<unknown> {
-  return (value) => (isEmpty(typeof value === "string" ? value.trim() : value) ? message : undefined);
+  return (value) => (isMissing(value) ? message : undefined);
 }
 
 /** An e-mail address, or nothing. */

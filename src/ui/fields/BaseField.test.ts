@@ -153,6 +153,7 @@ test.each([
   [{ regex: "^[0-9A-Z]{5,8}$" }, "AB12", false],
   [{ regex: "^[0-9A-Z]{5,8}$" }, "AB123", true],
   [{ regex: "(" }, "anything", true],
+  [{ allowBlank: false }, " ", false],
   [{ vtype: "email" }, "ann@example", true],
   [{ vtype: "email" }, "ann@", false],
   [{ vtype: "location" }, "(47.37, 8.54)", true],

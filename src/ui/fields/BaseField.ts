@@ -326,7 +326,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   protected findErrors(): string[] {
     const unreadable = this.typedText && this.textError(this.typedText);
     if (unreadable) return [unreadable];
-    if (this.isEmpty && !this.allowBlank) return [this.blankText];
+    if (!this.allowBlank && (this.isEmpty || !String(this.value).trim())) return [this.blankText];
     const error = this.validator?.(this.value) ?? (this.isEmpty ? undefined : this.refusalOf(this.value));
     return error ? [error] : [];
   }

@@ -1,7 +1,7 @@
 import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
 import { fieldOf } from "../../../base/templates/fieldOf";
-import { isEmpty } from "../../../base/values/isEmpty";
+import { isEmpty, isMissing } from "../../../base/values/isEmpty";
 import {
   Component,
   type ComponentEvents,
@@ -336,7 +336,7 @@ export class Table extends settings(tableSettings, Component) {
   #errorIn(row: TableRow, column: TableColumn): string | undefined {
     const allowBlank = column.allowBlank ?? this.rules.settingOf(row, column, "allowBlank");
     if (allowBlank !== false || !column.key || column.hidden || this.rules.hides(row)) return undefined;
-    return isEmpty(column.read(row)) ? "Must be present" : undefined;
+    return isMissing(column.read(row)) ? "Must be present" : undefined;
   }
 
   #markError(row: TableRow, column: TableColumn, error: string | undefined): void {
