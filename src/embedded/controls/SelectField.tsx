@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { searchable } from "../../base/text/searchFor";
 import type { ListItem } from "../../ui/fields/lists/items";
 import { useTranslate } from "../translations/useTranslate";
 import { ControlledField, type FieldProps } from "./ControlledField";
@@ -62,25 +61,8 @@ export function useListOf<Value>(options: readonly Option<Value>[], noOptionsTex
     forceSelection: true,
     selectOnTab: false,
     itemFilter: isOffered,
-    searchItems,
     drawItem: contentOf,
     noItemsText: noOptionsText ?? t("fields.no-options"),
-  };
-}
-
-/** Kept from one typed letter to the next: a list may hold thousands. */
-const searchableLabels = new WeakMap<ListItem, string>();
-
-/** Case and accents don't matter: few can type every colleague's name as it is written. */
-function searchItems(text: string): (item: ListItem) => boolean {
-  const wanted = searchable(text);
-  return (item) => {
-    let label = searchableLabels.get(item);
-    if (label === undefined) {
-      label = searchable((item as Option).label);
-      searchableLabels.set(item, label);
-    }
-    return label.includes(wanted);
   };
 }
 

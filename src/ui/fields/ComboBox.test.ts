@@ -25,9 +25,9 @@ function shown(field: ReturnType<typeof combo>) {
   return field.list?.rows.map(({ item }) => field.itemText(item));
 }
 
-test("typing offers what contains the text, and Enter takes the best", () => {
+test("typing offers what contains the text, whatever its case and accents, and Enter takes the best", () => {
   const field = combo();
-  field.enterText("AN");
+  field.enterText("ÁN ");
   expect(shown(field)).toEqual(["Banana", "Anchor"]);
   press(field, "ArrowDown", "Enter");
   expect([field.value, field.text, field.isExpanded]).toEqual(["a", "Anchor", false]);

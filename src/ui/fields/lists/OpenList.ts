@@ -1,5 +1,6 @@
 import { action, computed, observable, observableRef } from "mobx";
 import { clamp } from "../../../base/numbers/clamp";
+import { searchable } from "../../../base/text/searchFor";
 import { findByText, type ListItem } from "./items";
 
 /** One line of an open list. */
@@ -20,7 +21,6 @@ export interface ListOwner {
   /** These two spare a list of thousands the calls of `isChosen` and `isOffered` where the result is known. */
   readonly chosen?: readonly unknown[];
   readonly hasFilters?: boolean;
-  readonly searchItems?: (text: string) => (item: ListItem) => boolean;
   /** Whether an item passes the field's own filters. */
   isOffered(item: ListItem): boolean;
   readonly itemText: (item: ListItem) => string;
@@ -139,7 +139,7 @@ export class OpenList {
     const after = this.highlightedIndex + 1;
     const inOrder = [...this.rows.slice(after), ...this.rows.slice(0, after)];
     const isWanted = ({ item }: ListRow) =>
-      this.field.itemText(item).toLowerCase().startsWith(character.toLowerCase());
+      searchable(this.field.itemText(item)).startsWith(searchable(character));
     this.highlighted = inOrder.find(isWanted)?.item ?? this.highlighted;
   }
 
@@ -161,14 +161,13 @@ export class OpenList {
 
   protected get matcher(): (item: ListItem) => boolean {
     const { field, anyMatch } = this;
-    const query = this.query.toLowerCase();
     const isOffered = field.hasFilters === false ? () => true : (item: ListItem) => field.isOffered(item);
-    if (!query) return isOffered;
-    const isFound = field.searchItems?.(query);
-    if (isFound) return (item) => isFound(item) && isOffered(item);
+    if (!this.query) return isOffered;
+    // The field chooses by the same likeness when it is left. Blanks alone look for blanks.
+    const query = searchable(this.query.trim() || this.query);
     const { itemText } = field;
     return (item) => {
-      const text = itemText(item).toLowerCase();
+      const text = searchable(itemText(item));
       return (anyMatch ? text.includes(query) : text.startsWith(query)) && isOffered(item);
     };
   }

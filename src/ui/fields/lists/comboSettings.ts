@@ -22,8 +22,6 @@ export const comboSettings = {
 
   /** Typed text matches anywhere in an item's text, not only at its start. */
   anyMatch: true,
-  /** Returns the test for the items that a typed text finds, in place of that comparison. */
-  searchItems: optional<(text: string) => (item: ListItem) => boolean>(),
   /** Only what is in the list can be chosen. Without it, any text can be typed. */
   forceSelection: false,
   selectOnTab: true,

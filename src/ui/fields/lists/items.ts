@@ -33,16 +33,17 @@ export function allOf(items: readonly ListItem[]): ListItem[] {
   return items.flatMap((item) => [item, ...allOf(childrenOf(item))]);
 }
 
-/** The item of exactly this text: "MW" is not "mW". Only where there is none, case doesn't matter. */
+/** The item of exactly this text: "MW" is not "mW". Only where there is none, case doesn't matter, and then accents. */
 export function findByText(
   items: readonly ListItem[],
   text: string,
   textOf: (item: ListItem) => string,
 ): ListItem | undefined {
-  const lower = text.toLowerCase();
-  return (
-    items.find((item) => textOf(item) === text) ?? items.find((item) => textOf(item).toLowerCase() === lower)
-  );
+  const find = (read: (text: string) => string) => {
+    const wanted = read(text);
+    return items.find((item) => read(textOf(item)) === wanted);
+  };
+  return find(String) ?? find((one) => one.toLowerCase()) ?? find(plainText);
 }
 
 type Kept<Index> = WeakMap<readonly ListItem[], Map<string, Index>>;
