@@ -37,7 +37,12 @@ function put(cells: readonly { field: Component; text: string }[]): void {
   const spell = ownSpelling(cells.flatMap(({ field, text }) => (isNumeric(field) ? text : [])));
   const misfits = cells.filter(({ field, text }) => {
     if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return false;
-    return !field.paste(isNumeric(field) ? spell(text) : text);
+    return !field.paste(isNumeric(field) ? spell(text) : field.get("multiline") ? text : inOneLine(text));
   });
   tellOfMisfits(misfits.map(({ text }) => text));
+}
+
+/** As a browser pastes several lines into an input that has one. */
+function inOneLine(text: string): string {
+  return text.replace(/\r\n?|\n/g, " ");
 }

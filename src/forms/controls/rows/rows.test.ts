@@ -133,11 +133,11 @@ test("buttons of the form show what can be done with the rows", () => {
 test("pasted lines fill the rows from the focused field on, and make new ones", () => {
   const fields = ["a", "b", "c"].map((key) => ({ xtype: "textfield", key, readOnly: key === "b" }));
   const panel = makePanel({ rows: 2, items: [{ ...row, items: fields }] });
-  pasteRows(panel, panel.children[1].children[0], 'x\tlocked\t"one\ttwo"\ny\t\tz\nw');
+  pasteRows(panel, panel.children[1].children[0], 'x\tlocked\t"one\ttwo"\n"y\r\ny"\t\tz\nw');
   const values = panel.children.map((child) =>
     child.children.map((field) => (field as BaseField).getValue() ?? "").join("|"),
   );
-  expect(values).toEqual(["||", "x||one\ttwo", "y||z", "w||"]);
+  expect(values).toEqual(["||", "x||one\ttwo", "y y||z", "w||"]);
 });
 
 test("a field keeps its value where a pasted text is none of its own, and the user is told", () => {
