@@ -3,6 +3,7 @@ import type { DocumentData } from "../entries/DocumentData";
 import type { PageComponent } from "../templates/PageComponent";
 import { radioButtons } from "../templates/radioButtons";
 import { walkPages } from "../templates/walkPages";
+import { removeKeyIndices } from "../text/strings";
 
 type Values = Pick<DocumentData, "getRecords" | "getValue">;
 
@@ -37,6 +38,12 @@ export function chosenButtons(document: Values, pages: readonly PageComponent[] 
       return entries.filter((entry) => (document.getValue(entry.k) || null) !== entry.v);
     }),
   );
+}
+
+/** The keys under which the buttons of a radio group store that they are chosen. Other fields have none. */
+export function buttonKeys(dataKey: string, pages: readonly PageComponent[] = []): string[] {
+  const group = groupsIn(pages).find(({ key }) => key === removeKeyIndices(dataKey));
+  return group?.buttons.map(({ key }) => inRowOf(dataKey, key)) ?? [];
 }
 
 function groupsIn(pages: readonly PageComponent[]): Group[] {

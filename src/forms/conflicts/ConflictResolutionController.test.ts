@@ -113,6 +113,38 @@ test("a chosen item and its text are one question, and stay together", async () 
   ]);
 });
 
+test.each([
+  [
+    1,
+    [
+      { k: "verdict", v: "F" },
+      { k: "fail", v: true },
+    ],
+  ],
+  [undefined, []],
+])("the buttons of a radio group follow its choice: %s", async (option, expected) => {
+  const buttons = [
+    { xtype: "radio", key: "pass", keyName: "P" },
+    { xtype: "radio", key: "fail", keyName: "F" },
+  ];
+  const items = [{ xtype: "radiogroup", key: "verdict", items: buttons }];
+  const form = new Form({
+    data: [
+      { k: "verdict", v: "P" },
+      { k: "pass", v: true },
+      { k: "verdict", v: "F" },
+      { k: "fail", v: true },
+    ],
+  });
+  const window = new ConflictResolutionController({
+    form,
+    template: new Template({ pages: [{ xtype: "page", items }] }),
+  });
+  window.choose(window.conflicts[0], option);
+  await window.commit();
+  expect(form.data).toEqual(expected);
+});
+
 test("a field of several choices holds none twice, whichever stay; measured values may be equal", async () => {
   const measured = [0, 2].map((sample) => ({ k: `tests.0.samples.${sample}._`, v: 5 }));
   const form = new Form({

@@ -1,4 +1,5 @@
 import { computed, observable } from "mobx";
+import { buttonKeys, chosenButtons } from "../../base/calculation/radioChoices";
 import { shownText } from "../../base/numbers/numberFormat";
 import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
 import { fieldTexts } from "../../base/templates/fieldTexts";
@@ -103,6 +104,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
     const data = withDetails(withEachChoiceOnce(values, detailEnds(template.keyMap)));
     form.set({ data: [...data, ...notes], files });
+    this.#chooseButtons();
     form.saveOnEdit();
     releaseFiles(dropped);
     await this.close(true);
@@ -112,6 +114,15 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     if (entries.length === 1 || this.#isHidden(key)) return entries.slice(0, 1);
     const option = this.chosen.get(`${kind} ${key}`);
     return option === undefined ? [] : [entries[option]];
+  }
+
+  /** The buttons of a radio group follow what was chosen for it: each document has brought its own. */
+  #chooseButtons(): void {
+    const { form, template } = this.inputs;
+    const groups = [...this.#values].filter(([, entries]) => entries.length > 1);
+    const buttons = new Set(groups.flatMap(([key]) => buttonKeys(key, template.pages)));
+    for (const key of buttons) form.removeRecord(key);
+    for (const { k, v } of chosenButtons(form, template.pages)) if (buttons.has(k)) form.setValue(k, v);
   }
 
   /** A file that isn't on the device leaves its option empty. */
