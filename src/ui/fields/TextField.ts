@@ -1,6 +1,7 @@
 import { withoutNoise } from "../../base/numbers/decimals";
 import { shownText } from "../../base/numbers/numberFormat";
-import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
+import { WRONG_FORM } from "../../base/text/compilePattern";
+import { patternTest } from "../../base/text/patternTest";
 import { type ValidationType, validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -100,8 +101,8 @@ export class TextField extends settings(textSettings, BaseField) {
   }
 
   #patternError(text: string): string | undefined {
-    const pattern = this.regex && compiled(this.regex);
-    if (!pattern || pattern.test(text)) return undefined;
+    const matches = this.regex && testOf(this.regex);
+    if (!matches || matches(text)) return undefined;
     return this.regexText ?? WRONG_FORM;
   }
 
@@ -127,12 +128,12 @@ function typedInto(before: string, after: string): string {
   return after.slice(start, after.length - end);
 }
 
-const patterns = new Map<string, RegExp | undefined>();
+const tests = new Map<string, ReturnType<typeof patternTest>>();
 
-function compiled(pattern: string | RegExp): RegExp | undefined {
-  if (pattern instanceof RegExp) return new RegExp(pattern.source, pattern.flags.replace(/[gy]/g, ""));
-  if (!patterns.has(pattern)) patterns.set(pattern, compilePattern(pattern));
-  return patterns.get(pattern);
+function testOf(pattern: string | RegExp): ReturnType<typeof patternTest> {
+  if (pattern instanceof RegExp) return (text) => text.search(pattern) >= 0;
+  if (!tests.has(pattern)) tests.set(pattern, patternTest(pattern));
+  return tests.get(pattern);
 }
 
 registerType("field", BaseField);
