@@ -38,6 +38,7 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
 
   const filter = (...data: object[]) => ({ segments: data.map((each) => ({ data: [each].flat() })) });
   const condition = (k: string, members = {}) => ({ k, v: "x", ...members });
+  const workflow = { targetType: "template", targetId };
   const ofTarget = { templateId: targetId, templateIds: [targetId] };
   const settings: [path: string, idName: string, before: object, after: object][] = [
     [
@@ -72,6 +73,18 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
       "watchlistRuleId",
       { restrictor: filter(condition("b", { v: "{a}" })) },
       { restrictor: filter(condition("z", { v: "{box.a}" })) },
+    ],
+    [
+      "task/translation/",
+      "taskId",
+      { ...workflow, from: "a", to: "b", target: "de" },
+      { from: "box.a", to: "z", target: "de" },
+    ],
+    [
+      "task/email/",
+      "taskId",
+      { ...workflow, to: ["b"], toKeys: ["b"], subject: "{b}" },
+      { to: ["b"], toKeys: ["z"], subject: "{b}" },
     ],
     // Older documents have their values where the fields were.
     [

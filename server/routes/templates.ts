@@ -24,6 +24,7 @@ import { followFields } from "../templates/followFields.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
+import { settingsOf } from "../templates/settingsOf.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
@@ -235,16 +236,6 @@ function isRepeated(
 ): boolean {
   if (sent.id?.startsWith(templateId)) return false;
   return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
-}
-
-/** What is written past the designer. */
-function settingsOf(template: Template) {
-  const { accessRestriction, syncSettings, eventMaps, locationSettings } = template;
-  const { primaryKeyStringTemplates, foreignKeySettings } = template;
-  return {
-    ...{ accessRestriction, syncSettings, eventMaps, locationSettings },
-    ...{ primaryKeyStringTemplates, foreignKeySettings },
-  };
 }
 
 /** They can have followed the fields of other templates since the designer got the template. */

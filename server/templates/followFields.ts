@@ -3,7 +3,7 @@ import {
   idsIn,
   type MovedKeys,
   movedKeys,
-  withOtherKeys,
+  withOtherTexts,
 } from "../../src/base/templates/movedKeys.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { laterThan } from "../store/laterThan.ts";
@@ -11,24 +11,20 @@ import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
 import { followInRoles } from "./followInRoles.ts";
 import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
+import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
 import type { MergeRelation, Template } from "./Template.ts";
 
-/** Where settings hold data keys: of the template that documents come from, and of the one that they go to. */
-const ofOrigin = ["sourceKey", "operationKey", "primaryKeys", "pluckKey", "filterKey", "defaultDataSetKey"];
-const ofTarget = ["targetKey"];
-const ofTemplate = [
-  "sortDatesKey",
-  "dateKey",
-  "saveFromKeys",
-  "syncMatchKeys",
-  "writeNameKey",
-  "divsKey",
-  "unlockKey",
-];
-/** These hold keys in braces. */
-const textsOfTemplate = ["titleTpl", "stringTemplates"];
-const ofWorkflow = ["userKeys", "toKeys", "ccKeys", "replyToKeys", "startAtKey", "endAtKey"];
+type Names = (setting: string) => boolean;
+
+/** Settings that hold data keys are called so: "dateKey", "saveFromKeys". */
+const isKey: Names = (name) => /Keys?$/.test(name);
+/** Where documents are made from others, "targetKey" is one of the new document. */
+const ofTarget: Names = (name) => name === "targetKey";
+const ofOrigin: Names = (name) => isKey(name) && !ofTarget(name);
+/** The "sourceKey" of an import is a column's heading. */
+const ofImport: Names = (name) => isKey(name) && name !== "sourceKey";
+const ofTranslation: Names = (name) => name === "from" || name === "to";
 
 /**
  * The template as its designer has sent it, and all that names its fields, wherever that is stored: it goes on meaning the
@@ -46,22 +42,24 @@ export function followFields(store: Store, template: Template, before: Template)
   return withOwnSettings(store, restricted, moved);
 }
 
+/** The same settings with other data keys in those that are called so. */
+function withOtherKeys<T>(settings: T, follow: Follow, names: Names): T {
+  return withOtherTexts(settings, (text, name) => (names(name) ? follow(text) : text));
+}
+
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {
   const follow: Follow = (key) => followKey(moved, key);
-  const { templateId, mergeSettings, mergeTemplates, primaryKeyStringTemplates, sortByTpl } = template;
-  const { sortDatesKey, syncSettings, eventMaps, locationSettings, foreignKeySettings } = template;
-  const settings = { sortDatesKey, syncSettings, eventMaps, locationSettings, foreignKeySettings };
-  const within = (text: string) => replaceReferences(text, follow);
-  const isTarget = mergeSettings.target === 1;
+  const { templateId, mergeSettings, mergeTemplates } = template;
   return {
     ...template,
-    ...withOtherKeys(withOtherKeys(settings, ofTemplate, follow), textsOfTemplate, within),
-    sortByTpl: sortByTpl && within(sortByTpl),
-    primaryKeyStringTemplates: primaryKeyStringTemplates.map(within),
-    mergeSettings: withOtherKeys(mergeSettings, isTarget ? [...ofOrigin, ...ofTarget] : ofOrigin, follow),
+    // Their other texts can have keys in braces.
+    ...withOtherTexts(settingsOf(template), (text, name) =>
+      isKey(name) ? follow(text) : replaceReferences(text, follow),
+    ),
+    mergeSettings: withOtherKeys(mergeSettings, follow, mergeSettings.target === 1 ? isKey : ofOrigin),
     mergeTemplates: mergeTemplates.map((relation) => {
-      const followed = withOtherKeys(relation, ofOrigin, follow);
-      if (relation.templateId === templateId) return withOtherKeys(followed, ofTarget, follow);
+      if (relation.templateId === templateId) return withOtherKeys(relation, follow, isKey);
+      const followed = withOtherKeys(relation, follow, ofOrigin);
       return withTwins(followed, moved, templates.get(relation.templateId), (from, to) => [to, from]);
     }),
   };
@@ -78,7 +76,7 @@ function followInTemplates({ templates }: Store, { templateId }: Template, moved
     const { lockedBy, lastChange } = origin;
     const mergeTemplates = origin.mergeTemplates.map((each) =>
       each.templateId === templateId
-        ? withTwins(withOtherKeys(each, ofTarget, follow), moved, origin, (from, to) => [from, to])
+        ? withTwins(withOtherKeys(each, follow, ofTarget), moved, origin, (from, to) => [from, to])
         : each,
     );
     if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
@@ -114,7 +112,8 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
     watchlistRules.change(rule, { restrictor: withGroups(rule, movedGroups) });
   for (const workflow of workflows.where(({ targetId }) => targetId === templateId)) {
     const restrictor = withGroups(workflow, movedGroups);
-    workflows.put({ ...withOtherKeys(workflow, ofWorkflow, follow), restrictor });
+    const names = workflow.kind === "translation" ? ofTranslation : isKey;
+    workflows.put({ ...withOtherKeys(workflow, follow, names), restrictor });
   }
   for (const filter of savedFilters.by("template", templateId)) {
     const fieldValues = filter.fieldValues?.map((text) => text.replace(/^[^:]+/, follow));
@@ -126,19 +125,17 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
 function followInTables(store: Store, { templateId }: Template, follow: Follow): void {
   const { imports, exportMappings, excelTemplates, dataViews } = store;
   for (const each of imports.where(({ defaultTemplateId }) => defaultTemplateId === templateId))
-    imports.put(withOtherKeys(each, ["targetKey", "syncMatchKeys"], follow));
+    imports.put(withOtherKeys(each, follow, ofImport));
   for (const each of exportMappings.where((mapping) => mapping.templateId === templateId))
-    exportMappings.put(withOtherKeys(each, ["sourceKey"], follow));
+    exportMappings.put(withOtherKeys(each, follow, ofOrigin));
   for (const each of excelTemplates.where((layout) => layout.templateId === templateId))
-    excelTemplates.put(withOtherKeys(each, ["key"], follow));
+    excelTemplates.put(withOtherKeys(each, follow, (name) => name === "key"));
   for (const view of dataViews.all()) {
     const { projection } = view;
     const projections = projection?.templateProjections;
     if (!projections?.some((each) => each.templateId === templateId)) continue;
     const templateProjections = projections.map((each) =>
-      each.templateId === templateId
-        ? { ...each, keys: withOtherKeys(each.keys, Object.keys(each.keys), follow) }
-        : each,
+      each.templateId === templateId ? { ...each, keys: withOtherTexts(each.keys, follow) } : each,
     );
     dataViews.change(view, { projection: { ...projection, templateProjections } });
   }

@@ -170,7 +170,9 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (!receiver?.node.isAllowedDrop(row)) return;
     const { x, y } = placeIn(receiver.component, clientX, clientY);
     this.changePage(() => {
-      const node = this.tree.insertNode(row.getTreeConfigs(), { under: receiver.node });
+      const data = row.getTreeConfigs();
+      const node = this.tree.insertNode(data, { under: receiver.node });
+      this.tree.nameEachOther([[data, node]]);
       this.canvas.design.updatePosition(node, x, y);
       this.editor.select([node]);
     });

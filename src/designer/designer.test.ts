@@ -8,6 +8,7 @@ import { formController } from "../forms/runtime/FormController";
 import type { Hit } from "../ui/grid/GridEvents";
 import { pageSize } from "../ui/pageSize";
 import { UI } from "../ui/UI";
+import { propertyCatalog } from "./catalog/propertyCatalog";
 import type { FormEditorNode } from "./page/FormEditorNode";
 import { ListSelectorController } from "./pickers/ListSelectorController";
 import type { Choice } from "./pickers/PickerController";
@@ -98,10 +99,13 @@ test("list and source stay with a field that is moved or gets another key", () =
 test("what names a field follows it when it is moved or gets another key", () => {
   const columns = [{ xtype: "numbercol", key: "c", summaryType: "sum" }];
   const label = { xtype: "label", text: "Hint" };
-  const { editor, template, node } = openDesigner(
+  const jump = { xtype: "shortcut", destination: "t.", defaultValue: "a:12:30" };
+  const set = { xtype: "page", itemId: "_set", caption: "{Counter}: {p.n}", items: [text("n")] };
+  const { designer, editor, template, node, items } = openDesigner(
     [
-      pageOf([text("a"), text("b"), { xtype: "table", key: "t", columns }]),
+      pageOf([text("a"), text("b"), { xtype: "table", key: "t", columns, group: "c" }, jump]),
       pageOf([{ xtype: "dynamicpanel", key: "d", items: [label] }], { itemId: "_two" }),
+      pageOf([{ xtype: "dynamicpages", key: "p", items: [set] }], { itemId: "_three" }),
     ],
     {
       titleTpl: "{b} {t.c}+ {a}",
@@ -116,6 +120,7 @@ test("what names a field follows it when it is moved or gets another key", () =>
         de: [
           { k: "a", tr: { fieldLabel: "A" } },
           { k: "d._label", tr: { text: "Hinweis" } },
+          { k: "p._set", tr: { caption: "Satz {p.n}" } },
         ],
       },
     },
@@ -127,14 +132,36 @@ test("what names a field follows it when it is moved or gets another key", () =>
     ["_t", "w"],
   ])
     edit(editor, node(itemId), "ownKey", key);
+  designer.canvas.setCard(2);
+  edit(editor, node("_n"), "ownKey", "m");
+  edit(editor, node("_p"), "ownKey", "q");
+  expect(items().slice(2)).toMatchObject([{ group: "z" }, { destination: "w.", defaultValue: "v1:12:30" }]);
+  expect(items(2)[0].items).toMatchObject([{ caption: "{Counter}: {q.m}" }]);
   expect(template).toMatchObject({
     titleTpl: "{b} {w.z}+ {v1}",
     thumbnailKey: "v1",
     calculations: [{ display: "{v}", formula: "{w-z-sum} + {w.0.z} + {v1-display}" }, { formula: "{v}" }],
     conditionalStyles: [{ rule: "{v1} > {v}", fields: ["v1", "w.", "_label"] }],
     defaultData: [{ data: [{ k: "w.1.z" }] }],
-    translations: { de: [{ k: "v1" }, { k: "d._label" }] },
+    translations: {
+      de: [{ k: "v1" }, { k: "d._label" }, { k: "q._set", tr: { caption: "Satz {q.m}" } }],
+    },
   });
+});
+
+test("every property that is called a key follows its field", () => {
+  const called = Object.keys(propertyCatalog).filter(
+    (name) => /Key$/.test(propertyCatalog[name].displayName ?? "") && !name.startsWith("editor_"),
+  );
+  const settings = (key: string) => Object.fromEntries(called.map((name) => [name, key]));
+  const { editor, node, items } = openDesigner([
+    pageOf([text("a")]),
+    pageOf([{ xtype: "label", ...settings("a") }], { itemId: "_two" }),
+  ]);
+  editor.rawSettingsEnabled = true;
+  edit(editor, node("_a"), "ownKey", "z");
+  expect(called).toContain("destination");
+  expect(items(1)).toMatchObject([settings("z")]);
 });
 
 test("fields exchange their keys by way of one in use, and what names them goes on meaning them", () => {
@@ -389,6 +416,25 @@ test("components are copied, converted and removed", async () => {
   editor.setConfigAllFields("allowBlank", false);
   expect(items()[1]).toMatchObject({ xtype: "multilinecombo", key: "b", allowBlank: false });
   expect(template.pages[0]).not.toHaveProperty("allowBlank");
+});
+
+test("what names a field that is copied along means its copy", () => {
+  const table = { xtype: "table", key: "t", group: "c", columns: [{ xtype: "gridcol", key: "c" }] };
+  const { editor, select, items } = openDesigner([
+    pageOf([
+      { xtype: "container", items: [table, text("a")] },
+      { xtype: "addbutton", destination: "t" },
+      { xtype: "printlabel", contentTpl: "{a} {o}" },
+      text("o"),
+    ]),
+  ]);
+  select("_container", "_addbutton", "_printlabel");
+  editor.copyNodes();
+  select();
+  editor.pasteNodes();
+  const [{ items: [copy, field] = [] }, button, label] = items().slice(4);
+  expect(copy).toMatchObject({ key: "b", group: "d", columns: [{ key: "d" }] });
+  expect([button.destination, label.contentTpl]).toEqual(["b", `{${field.key}} {o}`]);
 });
 
 test("a component becomes none that can't hold what is in it", () => {

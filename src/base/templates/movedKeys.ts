@@ -85,31 +85,33 @@ export function followKey(moved: MovedKeys, key: string): string {
   return key;
 }
 
+type Members = Readonly<Record<string, unknown>>;
+
 /**
- * A record with other texts in these of its members, at any depth: texts or lists of them. It is the very same one where
- * none of them is another.
- * @param stays whether a record within it is left as it is
+ * The same data with other texts, at any depth. It is the very same object where none of them is another.
+ * @param change gets each text, the name of the setting that it is in, such as "editor_regex", and the record in a list,
+ * or else the whole data, that has this setting
  */
-export function withOtherKeys<T>(
-  record: T,
-  members: readonly string[],
-  follow: (text: string) => string,
-  stays: (record: Readonly<Record<string, unknown>>) => boolean = () => false,
+export function withOtherTexts<T>(
+  data: T,
+  change: (text: string, name: string, owner: Members) => string,
 ): T {
-  const change = (value: unknown, isMeant: boolean): unknown => {
-    if (typeof value === "string") return isMeant ? follow(value) : value;
+  const walk = (value: unknown, name: string, owner: Members): unknown => {
+    if (typeof value === "string") return change(value, name, owner);
     if (Array.isArray(value)) {
-      const list = value.map((each) => change(each, isMeant));
+      const list = value.map((each) => (isObject(each) ? walk(each, "", each) : walk(each, name, owner)));
       return list.some((each, index) => each !== value[index]) ? list : value;
     }
-    if (!isObject(value) || stays(value)) return value;
+    if (!isObject(value)) return value;
     const entries = Object.entries(value);
-    const changed = entries.map(([name, each]) => [name, change(each, members.includes(name))] as const);
+    const changed = entries.map(
+      ([member, each]) => [member, walk(each, name ? `${name}_${member}` : member, owner)] as const,
+    );
     return changed.some(([, each], index) => each !== entries[index][1])
       ? Object.fromEntries(changed)
       : value;
   };
-  return change(record, false) as T;
+  return walk(data, "", isObject(data) ? data : {}) as T;
 }
 
 /** The total of a table's column c is stored beside the table t: "t-c-sum" belongs to "t.c". */

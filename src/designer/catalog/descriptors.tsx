@@ -4,8 +4,15 @@ import { isEmpty } from "../../base/values/isEmpty";
 import type { PropertySettings } from "../../ui/properties/PropertyGrid";
 import { renderValue } from "../../ui/properties/renderValue";
 
+/**
+ * What a text names by its data key: a field, one that a list offers unless a data view gives its items, a column of the
+ * same table, or a field with a value for it, as in "time:12:30". Any text can also have data keys in braces.
+ */
+export type Naming = "field" | "listed field" | "column" | "field:value";
+
 /** How a property is named, shown and edited. */
 export interface Descriptor extends PropertySettings {
+  names?: Naming;
   /** False: it is never written into a page. */
   persist?: false;
 }
@@ -16,6 +23,7 @@ interface Details {
   /** What holds while the property has no value; shown in grey. */
   unset?: string | number | boolean;
   tip?: string;
+  names?: Naming;
 }
 
 /** The values to choose from, by their texts. */
@@ -26,10 +34,11 @@ export function inGroup(group: string, descriptors: Descriptors): Descriptors {
 }
 
 /** Edited as what its value is, and as text while it has none. */
-export function text(displayName: string, { unset, tip }: Details = {}): Descriptor {
+export function text(displayName: string, { unset, tip, names }: Details = {}): Descriptor {
   return {
     displayName,
     tip,
+    names,
     ...(unset !== undefined && { renderer: (value) => orGrey(value, String(unset)) }),
   };
 }

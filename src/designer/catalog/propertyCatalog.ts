@@ -33,7 +33,7 @@ const description = inGroup("Description", {
   blockEmptyText: text("Block Placeholder Text", { tip: "Enter Sizes... or similar." }),
   rowEmptyText: text("Row Placeholder Text", { tip: "Select Measurement Point... or similar." }),
   hideHeaders: yesNo("Hide Headers", { unset: false }),
-  group: text("Group By Column"),
+  group: text("Group By Column", { names: "column" }),
   emptyCellText: text("Placeholder Text"),
 });
 
@@ -76,7 +76,7 @@ const validation = inGroup("Validation", {
 const data = inGroup("Data", {
   increment: number("Time Steps (min)", { unset: 15 }),
   saveValue: yesNo("Save Value", { unset: false, tip: "Saves the value as usable data." }),
-  defaultValue: text("Default Value"),
+  defaultValue: text("Default Value", { names: "field:value" }),
   decimalPrecision: count("Decimal Precision", 20, { unset: 2 }),
   clearHiddenData: yesNo("Clear Hidden Data", {
     unset: false,
@@ -100,12 +100,15 @@ const data = inGroup("Data", {
   }),
   list: text("List", { tip: "Select applicable list." }),
   dataListT: text("Data List Text Key", {
+    names: "listed field",
     tip: "Generates a list from data in the form or a data view. Use for the displayed value, e.g. a.b",
   }),
   dataListV: text("Data List Value Key", {
+    names: "listed field",
     tip: "Generates a list from data in the form or a data view. Use for values that are different from the displayed value, e.g. a.b",
   }),
   dataListF: text("Data List Filter Key", {
+    names: "listed field",
     tip: "Generates a list from data in the form or a data view. Use for filter values of the list, e.g. a.b",
   }),
   saveCustomFields: yesNo("Save Custom Fields", {
@@ -136,6 +139,7 @@ const data = inGroup("Data", {
     tip: "Sizes, specifications etc.",
   }),
   blockDataListT: text("Block List Key", {
+    names: "field",
     tip: "Generates a drop-down from a list in the form. Use for the displayed value and type the field Id of the source, e.g. a.b",
   }),
   blocksEditable: yesNo("Blocks Editable", { unset: true }),
@@ -145,9 +149,13 @@ const data = inGroup("Data", {
     "Summary Type",
     addDefault({ Sum: "sum", Average: "average", Min: "min", Max: "max", Count: "count" }),
   ),
-  source: text("Source Key", { tip: "Use the field Id of the source, e.g. a.b" }),
-  destination: text("Destination Key", { tip: "Use the field Id of the destination, e.g. a.b" }),
+  source: text("Source Key", { names: "field", tip: "Use the field Id of the source, e.g. a.b" }),
+  destination: text("Destination Key", {
+    names: "field",
+    tip: "Use the field Id of the destination, e.g. a.b",
+  }),
   linkKey: text("Link Key", {
+    names: "field",
     tip: "Link fields for various functionality, e.g. translating lists. Use the field Id of the source, e.g. a.b",
   }),
   linkType: dropDown("Link Type", { Form: "form", "Data View": "dataview" }, { unset: "Form" }),
@@ -179,6 +187,7 @@ const data = inGroup("Data", {
     tip: "Makes attachments available for partners.",
   }),
   batchPluckKey: validated("Batch Mode Field Key", regex.singleKey, {
+    names: "field",
     tip: "Input the key of a table / dynamic box (e.g. a) to let the user select rows for batch creation of forms.",
   }),
 });
@@ -304,6 +313,7 @@ const others = inGroup("Others", {
     tip: "Builds the output content from document keys, e.g. Description: {a}",
   }),
   pagesTotalKey: text("Pages Total Key", {
+    names: "field",
     tip: "Default total number of pages. Use the field Id of the source, e.g. a",
   }),
   blockSpecRegex: text("Block Spec Regex"),

@@ -17,6 +17,8 @@ export type NodeData = Partial<Record<DataFlag, boolean>> & {
   itemId?: string;
   configs: Configs;
   ownKey?: string;
+  /** That of the component which this is a copy of. */
+  dataKey?: string;
   keyName?: string;
   label?: string;
   shallow?: boolean;
@@ -101,10 +103,10 @@ export class FormEditorNode
 
   /** A copy with everything below it, without the data flags. */
   getTreeConfigs(): NodeData {
-    const { xtype, itemId, configs, ownKey, keyName, label, shallow, unknown, type } = this;
+    const { xtype, itemId, configs, ownKey, dataKey, keyName, label, shallow, unknown, type } = this;
     const items = this.children.map((child) => child.getTreeConfigs());
-    const leaf = type?.leaf ?? true;
-    return { xtype, itemId, configs, ownKey, keyName, label, shallow, unknown, leaf, expanded: true, items };
+    const identity = { itemId, ownKey, dataKey, keyName, label };
+    return { xtype, ...identity, configs, shallow, unknown, leaf: type?.leaf ?? true, expanded: true, items };
   }
 
   /** Lays its children out in another way. A box that has the room of a new one keeps as much. */

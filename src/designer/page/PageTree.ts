@@ -1,6 +1,7 @@
 import { TreeCollection, type TreePlace } from "../../base/records/TreeCollection";
 import { copyPages } from "../../base/templates/copyPages";
 import type { ListBinding } from "../../base/templates/KeyMapRow";
+import { withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
@@ -8,6 +9,7 @@ import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
 import { type Configs, componentCatalog } from "../catalog/componentCatalog";
 import { FormEditorNode, type NodeData, newNodeData } from "./FormEditorNode";
+import { followSetting } from "./followSetting";
 import { deserializePage, serializeNode } from "./pageFormat";
 
 /** What a template keeps for its components under their item ids: their pictures and lists. */
@@ -18,6 +20,9 @@ interface CopySettings {
   /** Where that of what is copied is found; in the same template when not given. */
   kept?: KeptParts;
 }
+
+/** What was copied, and the component that was made of it. */
+export type Copy = readonly [of: NodeData, node: FormEditorNode];
 
 /** The components of the page that is being designed. Its root is the page. */
 export class PageTree extends TreeCollection<FormEditorNode> implements DesignTree {
@@ -77,6 +82,18 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     });
   }
 
+  /** What names a field that was copied along means its copy. */
+  nameEachOther(copies: readonly Copy[]): void {
+    const moved = new Map(copies.flatMap(keysOfCopy));
+    const variables = this.template.getCalculationVariables();
+    for (const node of copies.flatMap(([, copy]) => copy.withDescendants)) {
+      const configs = withOtherTexts(node.configs, (text, name) =>
+        followSetting(moved, [name, text], { key: node.dataKey }, variables),
+      );
+      if (configs !== node.configs) node.configure(configs);
+    }
+  }
+
   /** Lets go of the lists that components bring from their former type, and that the one they have now can't offer. */
   dropUnusedLists(converted: readonly FormEditorNode[]): void {
     const { lists, keyMap } = this.template;
@@ -117,6 +134,12 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
       return key;
     };
   }
+}
+
+/** The data keys of all that was copied, each with that of its copy. */
+function keysOfCopy([{ dataKey, items }, node]: Copy): [from: string, to: string][] {
+  const below = items.flatMap((item, index) => keysOfCopy([item, node.children[index]]));
+  return dataKey && node.dataKey ? [[dataKey, node.dataKey], ...below] : below;
 }
 
 /** Where a component names the list that is bound to it. */

@@ -1,17 +1,11 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { followKey, idsIn, type MovedKeys, withOtherKeys } from "../../base/templates/movedKeys";
+import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { replaceReferences } from "../../base/templates/translateKeys";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
 import type { Template } from "../../data/templates/Template";
 import { followIds } from "./followIds";
-
-/** Settings of components that name another field by its key, and those that have keys in braces. */
-const keySettings = ["destination", "linkKey", "batchPluckKey", "pagesTotalKey", "blockDataListT"];
-const textSettings = ["foreignKeyTpl", "contentTpl"];
-/** Where a list takes its items from: fields of the same form, unless a data view gives them. */
-const listSettings = ["dataListT", "dataListV", "dataListF"];
+import { followInBraces, followSetting } from "./followSetting";
 
 /**
  * What a template says of its fields, once its pages have changed: buttons, lists, formulas, rules, sources, titles, first
@@ -25,40 +19,39 @@ export function followReferences(
   const { data, translation } = template.lastIds;
   const keys = followIds(data, idsIn(before), idsIn(pages));
   const paths = followIds(translation, idsIn(before, "translation"), idsIn(pages, "translation"));
+  const followed = keys.moved && withKeys(template, pages, keys.moved);
+  const { translations = template.translations } = followed ?? {};
   return {
     usedKeys: [...new Set([...template.usedKeys, ...walkPages(before, ({ key }) => key)])],
     lastIds: { data: keys.lastIds, translation: paths.lastIds },
-    ...(keys.moved && withKeys(template, pages, keys.moved)),
-    ...(paths.moved && { translations: withIds(template.translations, paths.moved) }),
+    ...followed,
+    ...(paths.moved && { translations: withIds(translations, paths.moved) }),
   };
 }
 
 function withKeys(template: Template, pages: readonly PageComponent[], moved: MovedKeys): Partial<Template> {
-  const { thumbnailKey, titleTpl, fileTpl } = template;
+  const { thumbnailKey, titleTpl, fileTpl, calculations, translations, lists } = template;
   const variables = template.getCalculationVariables();
   const follow = (key: string) => followKey(moved, key);
-  const within = (text: string) =>
-    replaceReferences(text, (name) => (variables.includes(name) ? name : follow(name)));
-  const offersDataView = ({ itemId }: { itemId?: unknown }) =>
-    template.lists.some(({ key, type }) => key === itemId && type === "dataview");
-  const withLists = withOtherKeys([...pages], listSettings, follow, offersDataView);
+  const within = (text: string) => followInBraces(moved, text, variables);
+  const keys = new Map<unknown, string | undefined>(
+    walkPages(pages, (component, _keys, _names, key) => [component, key] as const),
+  );
+  const listTypes = new Map<unknown, string>(lists.map(({ key, type }) => [key, type]));
   return {
-    pages: withOtherKeys(withOtherKeys(withLists, keySettings, follow), textSettings, within),
-    attachments: withOtherKeys(template.attachments, ["keys", "filter"], follow),
+    pages: withOtherTexts([...pages], (text, name, component) => {
+      const owner = { key: keys.get(component), listType: listTypes.get(component.itemId) };
+      return followSetting(moved, [name, text], owner, variables);
+    }),
+    ...withOtherTexts({ titleTpl, fileTpl, calculations, translations }, within),
     thumbnailKey: thumbnailKey && follow(thumbnailKey),
-    titleTpl: titleTpl && within(titleTpl),
-    fileTpl: fileTpl && within(fileTpl),
-    calculations: template.calculations.map((each) => ({
-      ...each,
-      formula: each.formula && within(each.formula),
-      display: each.display && within(each.display),
-    })),
-    conditionalStyles: template.conditionalStyles.map((each) => ({
-      ...each,
-      rule: each.rule && within(each.rule),
-      fields: each.fields.map(follow),
-    })),
-    repeaters: template.repeaters.map(({ from, to }) => ({ from: follow(from), to: to.map(follow) })),
+    attachments: withOtherTexts(template.attachments, (text, name) =>
+      ["keys", "filter"].includes(name) ? follow(text) : text,
+    ),
+    conditionalStyles: withOtherTexts(template.conditionalStyles, (text, name) =>
+      name === "fields" ? follow(text) : within(text),
+    ),
+    repeaters: withOtherTexts(template.repeaters, follow),
     defaultData: template.defaultData.map((set) => ({ ...set, data: followValues(moved, set.data) })),
   };
 }

@@ -17,7 +17,7 @@ import { UI } from "../../ui/UI";
 import type { DesignerController } from "../DesignerController";
 import { NodeSelector } from "../filter/NodeSelector";
 import { dataFlags, FormEditorNode, type NodeData } from "../page/FormEditorNode";
-import type { KeptParts } from "../page/PageTree";
+import type { Copy, KeptParts } from "../page/PageTree";
 import { needForName, toggleFlag } from "./dataFlags";
 import { pageGrid, toolboxGrid } from "./structureGrids";
 
@@ -151,15 +151,16 @@ export class FormEditorController {
     const { kept } = clipboard;
     const anchor = this.selected.at(-1) ?? tree.root;
     const under = anchor.parent ?? anchor;
-    const paste = (data: NodeData) => {
+    const paste = (data: NodeData): Copy[] => {
       if (!under.isAllowedDrop(data)) return [];
       const node = tree.insertNode(data, { under, before: anchor.nextSibling }, { keepIdentity, kept });
       canvas.design.updatePosition(node);
-      return [node];
+      return [[data, node]];
     };
     const pasteAll = () => {
       const pasted = clipboard.nodes.flatMap(paste);
-      return pasted.length > 0 && this.select(pasted);
+      if (!keepIdentity) tree.nameEachOther(pasted);
+      return pasted.length > 0 && this.select(pasted.map(([, node]) => node));
     };
     this.designer.changePage(pasteAll, { schema: true });
   }

@@ -1,0 +1,11 @@
+import type { Template } from "./Template.ts";
+
+/** What of a template is written past the designer, except how documents are made from others. */
+export function settingsOf(template: Template) {
+  const { accessRestriction, syncSettings, eventMaps, locationSettings } = template;
+  const { primaryKeyStringTemplates, foreignKeySettings, sortDatesKey, sortByTpl } = template;
+  return {
+    ...{ accessRestriction, syncSettings, eventMaps, locationSettings },
+    ...{ primaryKeyStringTemplates, foreignKeySettings, sortDatesKey, sortByTpl },
+  };
+}
