@@ -8,7 +8,7 @@ import { renderValue } from "../../ui/properties/renderValue";
  * What a text names by its data key: a field, one that a list offers unless a data view gives its items, a column of the
  * same table, or a field with a value for it, as in "time:12:30". Any text can also have data keys in braces.
  */
-export type Naming = "field" | "listed field" | "column" | "field:value";
+type Naming = "field" | "listed field" | "column" | "field:value";
 
 /** How a property is named, shown and edited. */
 export interface Descriptor extends PropertySettings {
