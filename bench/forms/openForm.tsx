@@ -1,3 +1,4 @@
+import { pagesOf } from "../../src/base/templates/formerProposals";
 import type { PageComponent } from "../../src/base/templates/PageComponent";
 import { Form } from "../../src/data/documents/Form";
 import { Template } from "../../src/data/templates/Template";
@@ -25,7 +26,7 @@ export function openForm(template: Template, data: Readonly<Record<string, unkno
   const controller = new FormController();
   void controller.setup("enabled", document, template);
   const form = controller.current!;
-  const pages = new FormPages(form, template.getPagesTranslated("en"));
+  const pages = new FormPages(form, pagesOf(document, template, "en"));
   form.start();
   return {
     controller,

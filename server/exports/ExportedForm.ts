@@ -1,10 +1,10 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { pagesOf } from "../../src/base/templates/formerProposals.ts";
 import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
@@ -69,10 +69,9 @@ export class ExportedForm {
 
   /** The pages that the reader may see, whatever the document holds. */
   pages(language?: string): PageComponent[] {
-    const { pages = [], translations = {} } = this.template;
-    const translated = getPagesTranslated(pages, translations as Translations, language);
+    const pages = pagesOf(this.form.content, this.template, language);
     const restriction = this.#restriction;
-    return restriction ? withoutHidden(translated, restriction, "") : translated;
+    return restriction ? withoutHidden(pages, restriction, "") : pages;
   }
 
   /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */

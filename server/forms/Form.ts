@@ -65,6 +65,8 @@ export interface FormContent extends Item {
   /** Names the device's copy that the document began as. */
   creatorUUID?: string;
   replaceFormIds?: string[];
+  /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
+  begunWith?: string;
   parentIds: string[];
   divs: string[];
   tags: string[];

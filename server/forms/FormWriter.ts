@@ -10,6 +10,7 @@ import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
+import type { Template } from "../templates/Template.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { isMet, withMetRule } from "./metRule.ts";
@@ -55,7 +56,7 @@ export class FormWriter {
   /** Inherited tags are set whether or not the caller may set them. */
   create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}, beside?: Beside): Form {
     const { caller, store } = this.access;
-    this.#mustBeOpen(content.templateId);
+    const { lastChange: begunWith } = this.#openTemplate(content.templateId);
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
     const tags = this.#changeTags(origin, [], content.tags);
@@ -63,7 +64,12 @@ export class FormWriter {
       formId,
       tenantId,
       ownerId: caller.userId,
-      content: { ...content, tags, lastChange: this.#now(store.formVersions.lastOrder("form", formId)) },
+      content: {
+        begunWith,
+        ...content,
+        tags,
+        lastChange: this.#now(store.formVersions.lastOrder("form", formId)),
+      },
       watchers: [],
       grants: [],
       taggedBy: { ...this.#signTags(tags), ...inherited },
@@ -149,14 +155,15 @@ export class FormWriter {
   }
 
   /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */
-  #mustBeOpen(templateId: string): void {
+  #openTemplate(templateId: string): Template {
     const { store, caller } = this.access;
     const template = store.templates.get(templateId);
     if (!template) throw new Refusal(400, "The template of this document is missing.");
-    if (template.tenantId === caller.tenantId) return;
+    if (template.tenantId === caller.tenantId) return template;
     const partnership = partnershipOf(store, caller.tenantId, template.tenantId);
     if (!mayHaveBegun(caller.tenant, template, partnership))
       throw new Refusal(403, "You can't create documents of this template.");
+    return template;
   }
 
   /** Makes the changes that the editor made since the document was taken, as far as they are allowed. */

@@ -43,6 +43,7 @@ const optional = {
   sortDate: text,
   parentIds: list(text, { maxItems: 1000 }),
   replaceFormIds: texts,
+  begunWith: text,
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,

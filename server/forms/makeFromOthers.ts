@@ -72,6 +72,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,
+    begunWith: target.lastChange,
     title: titleOf(target, data),
     lastChange: now,
     sortDate: now,

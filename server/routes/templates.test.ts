@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
+import { pagesOf } from "../../src/base/templates/formerProposals.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -118,6 +119,43 @@ test.each<[string, PageComponent]>([
   const sent = { name: "Broken", pages: [{ xtype: "page", items: [component] }] };
   const { status, text } = await designer.post("template/", sent);
   expect([status, text]).toEqual([400, expect.stringContaining(reason)]);
+});
+
+test("a document goes on saying what its template proposed when it was begun", async () => {
+  const templateWith = (settings: Record<string, object>) => {
+    const items = Object.entries(settings).map(([key, each]) => ({ itemId: `_${key}`, key, ...each }));
+    return { pages: [{ xtype: "page", items }], keyMap: items.map(({ key }) => ({ key })) };
+  };
+  const [box, field, notice] = ["checkbox", "textfield", "displayfield"].map((xtype) => ({ xtype }));
+  const first = (
+    await designer.post("template/", templateWith({ agreed: box, norm: { ...field, value: "EN 71" } }))
+  ).json;
+  const { templateId, lastChange } = first;
+  const create = async (more = {}) =>
+    (await designer.post("form/", { templateId, data: [], ...more })).json.formId;
+  const earlier = await create();
+  let template = first;
+  for (const value of ["EN 72", "EN 73"]) {
+    const settings = {
+      agreed: { ...box, checked: true },
+      norm: { ...field, value },
+      added: { ...field, value: "new" },
+      notice: { ...notice, value: "Sign here" },
+    };
+    template = (await designer.put(`template/${templateId}`, { ...template, ...templateWith(settings) }))
+      .json;
+  }
+  const stored = (await designer.get(`form/${earlier}`)).json;
+  await designer.put(`form/${earlier}`, { ...stored, begunWith: template.lastChange, title: "Edited" });
+
+  const proposed = async (formId: string) => {
+    const [page] = pagesOf((await designer.get(`form/${formId}`)).json, template);
+    return page.items?.map(({ value, checked }) => value ?? checked);
+  };
+  const before = [undefined, "EN 71", undefined, "Sign here"];
+  expect(await proposed(earlier)).toEqual(before);
+  expect(await proposed(await create({ begunWith: lastChange }))).toEqual(before); // begun on a device, and sent now
+  expect(await proposed(await create())).toEqual([true, "EN 73", "new", "Sign here"]);
 });
 
 test("a template that is older than the stored one is refused", async () => {

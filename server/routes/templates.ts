@@ -1,4 +1,5 @@
 import type { Static } from "typebox";
+import { withFormerProposals } from "../../src/base/templates/formerProposals.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
@@ -214,13 +215,16 @@ export function templateRoutes(app: Api, { store }: Server): void {
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
       formerSyncSettings: old && formerSettings(old),
+      formerProposals: undefined,
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
     };
     const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
-    const template = store.templates.put(old ? followFields(store, changed, old) : changed);
+    const template = store.templates.put(
+      old ? followFields(store, withFormerProposals(changed, old), old) : changed,
+    );
     return viewTemplate(store, caller, template);
   }
 }

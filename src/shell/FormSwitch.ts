@@ -1,4 +1,5 @@
 import { reportFailure } from "../base/events/reportFailure";
+import { pagesOf } from "../base/templates/formerProposals";
 import { html } from "../base/text/html";
 import { withProgress } from "../core/requests/withProgress";
 import { Config } from "../core/settings/Config";
@@ -131,7 +132,7 @@ export class FormSwitch {
       mode: isLocal ? "enabled" : "disabled",
       form,
       template,
-      pages: template.getPagesTranslated(Config.locale),
+      pages: pagesOf(form, template, Config.locale),
       activePage: options.activePage,
       enableFormEdit: !isLocal && form.editable,
       enableFormUpload: isLocal,

@@ -47,6 +47,8 @@ export class AbstractForm extends record(
      * version that its results follow.
      */
     templateChange: text(),
+    /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
+    begunWith: text(),
     /** The documents that this one was created from. */
     parentIds: list<string>(),
     relationshipId: text(),

@@ -10,13 +10,14 @@ import { Forms } from "./Forms";
 
 /** Makes a new document of a template on this device, with the values of one of its sets of default data. */
 export function createForm(
-  { templateId, keyMap }: Template,
+  { templateId, keyMap, lastChange }: Template,
   dataSet?: DataSet,
   more: Partial<Pick<Form, "taskEventId" | "parentIds" | "editCached">> = {},
 ): Form {
   const listOf = (listId: string) => Lists.findBy("listId", listId);
   const form = new Form({
     templateId,
+    begunWith: lastChange,
     sortDate: timestamp(),
     data: copyDeep(withPresentNames(dataSet?.data ?? [], keyMap, listOf)),
     dirty: true,

@@ -4,6 +4,7 @@ import type { DataEntry } from "../../base/entries/DataEntry";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
+import type { FormerProposals } from "../../base/templates/formerProposals";
 import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
@@ -81,6 +82,8 @@ export class AbstractTemplate extends record({
   /** The data schema of its documents. */
   keyMap: list<KeyMapRow>(),
   pages: list<PageComponent>(),
+  /** The server adds to it. */
+  formerProposals: list<FormerProposals>(),
   defaultData: list<DataSet>(),
   attachments: list<AttachmentEntry>(),
   mergeSettings: value<MergeSettingsData>(() => ({})),

@@ -27,7 +27,7 @@ import {
   translateFormula,
   translateKey,
 } from "../../base/templates/translateKeys";
-import { getPagesTranslated, getTranslations, type Translations } from "../../base/templates/translations";
+import { getTranslations, type Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
 import { Account } from "../../core/session/Account";
 import type { DataViewList } from "../dataViews/DataViewList";
@@ -129,11 +129,6 @@ export class Template extends record(
 
   getCalculationVariables(): readonly string[] {
     return getCalculationVariables(this.calculations);
-  }
-
-  /** A copy of the pages in the given language. */
-  getPagesTranslated(language: string | null | undefined): PageComponent[] {
-    return getPagesTranslated(this.pages, this.translations, language);
   }
 
   /** The translations, completed with all texts that lack one. */

@@ -93,6 +93,7 @@ export class TemplatesController extends ViewController {
     this.#add({
       ...data,
       name: `${template.name} - Copy`,
+      formerProposals: [],
       attachments: [],
       primaryKeyStringTemplates: [],
       foreignKeySettings: [],
