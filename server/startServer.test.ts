@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startServer } from "./startServer.ts";
-import { openStore } from "./store/openStore.ts";
+import { openStore, type Store } from "./store/openStore.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "./testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -54,6 +54,28 @@ test("a restart keeps users, passwords and sessions", async () => {
   client.address = second.address;
   expect((await client.get("chat/status")).status).toBe(200);
   await second.end();
+});
+
+test("users from before it was noted own the address of their password, or else the name that they have", async () => {
+  const { stop, dataFolder } = await startTestServer();
+  await stop();
+  const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
+  const find = ({ users }: Store) => emails.map((email) => users.find((user) => user.email === email)!);
+  const store = await openStore(dataFolder);
+  const [{ userId }] = find(store);
+  await store.transaction(() => {
+    for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
+    store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
+  });
+  await store.close();
+
+  const again = await openStore(dataFolder);
+  expect(find(again).map(({ ownAddress }) => ownAddress)).toEqual([
+    "other@vexo.example",
+    emails[1],
+    undefined,
+  ]);
+  await again.close();
 });
 
 test("a restart frees the documents of owners who are gone", async () => {

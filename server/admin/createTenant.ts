@@ -6,7 +6,7 @@ import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
-import { hasSignedIn, holdersOf } from "../session/accountsNamed.ts";
+import { holdersOf } from "../session/accountsNamed.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -165,7 +165,7 @@ async function createTenant(
 function isInUse(store: Store, { tenantId }: Tenant): boolean {
   const { users, forms } = store;
   return (
-    users.where((user) => user.tenantId === tenantId).some((user) => hasSignedIn(store, user)) ||
+    users.find((user) => user.tenantId === tenantId && Boolean(user.ownAddress)) !== undefined ||
     forms.hasAny("company", tenantId) ||
     partnershipsOf(store, tenantId).size > 1
   );
@@ -177,7 +177,7 @@ function isInUse(store: Store, { tenantId }: Tenant): boolean {
  */
 function takeBack(store: Store, { tenantId, name }: Tenant, originId = ""): User[] {
   const users = store.users.where((user) => user.tenantId === tenantId);
-  if (users.some((user) => hasSignedIn(store, user)))
+  if (users.some(({ ownAddress }) => ownAddress))
     throw new Refusal(409, `${name} has accepted your invitation already.`);
   for (const { userId } of users) store.users.remove(userId);
   const partnership = partnershipOf(store, originId, tenantId);

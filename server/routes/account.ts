@@ -1,4 +1,4 @@
-import type { FastifyReply } from "fastify";
+import type { FastifyReply, FastifyRequest } from "fastify";
 import { SignJWT } from "jose";
 import type { TSchema } from "typebox";
 import type { Api } from "../http/Api.ts";
@@ -6,7 +6,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
-import { holdersOf, userNamed } from "../session/accountsNamed.ts";
+import { accountsNamed, isNameTaken } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
 import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
@@ -14,7 +14,7 @@ import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
 import { equalSecrets, hashPassword, hashSecret, newSecret } from "../session/secrets.ts";
 import { passwordLinks, sendPasswordLink } from "../session/sendPasswordLink.ts";
-import { changeSession, endSession, endSessionsOf, startSession } from "../session/sessions.ts";
+import { changeSession, endSession, endSessionsOf, type SignIn, startSession } from "../session/sessions.ts";
 import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
@@ -43,13 +43,17 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
 
   app.post("/account/login", openly(credentials), async (request, reply) => {
     const { body, ip: address } = request;
-    const user = userNamed(store, body.userName);
-    const device = user && ownDevice(request, vault, user.userId);
-    // Strangers don't learn who has an account here.
-    if (user?.usesAD && device) throw new Refusal(400, "This account signs in with Microsoft.");
-    const hash = (user && !user.usesAD && store.passwords.get(user.userId)?.hash) || "";
-    if (!(await isRight({ ...body, hash, address, ownDevice: device })) || !user) throw new Refusal(401);
-    return signIn(reply, user);
+    const users = usersNamed(request, body.userName);
+    const withPassword = users.filter(({ userId, usesAD }) => !usesAD && store.passwords.get(userId));
+    // Strangers don't learn who has an account here: without one, the answer takes as long.
+    if (!withPassword.length && users.some((user) => user.usesAD && ownDevice(request, vault, user.userId)))
+      throw new Refusal(400, "This account signs in with Microsoft.");
+    for (const user of withPassword.length ? withPassword : [undefined]) {
+      const hash = store.passwords.get(user?.userId ?? "")?.hash ?? "";
+      const device = user && ownDevice(request, vault, user.userId);
+      if ((await isRight({ ...body, hash, address, ownDevice: device })) && user) return signIn(reply, user);
+    }
+    throw new Refusal(401);
   });
 
   app.post(
@@ -57,10 +61,10 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     openly(object({ idToken: text }, { tenantId: text })),
     async (request, reply) => {
       const email = await checkIdToken(request.body.idToken).catch(() => undefined);
-      const user = userNamed(store, email ?? "");
+      const [user] = usersNamed(request, email ?? "");
       if (!user) throw new Refusal(401);
       const tenant = tenantsOf(user, store).find((each) => each.tenantId === request.body.tenantId);
-      return signIn(reply, user, tenant?.tenantId);
+      return signIn(reply, user, { tenantId: tenant?.tenantId, ownAddress: user.userName });
     },
   );
 
@@ -96,13 +100,13 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
   });
 
   app.get("/account/reset", { ...asks({ userName: text }), config: { open: true } }, async (request) => {
-    const user = userNamed(store, request.query.userName ?? "");
-    // Whoever asks must not learn which addresses have an account.
-    if (!user || passwordMails.minutesLeft(user.userId)) return {};
-    passwordMails.count(user.userId);
-    if (user.usesAD) await server.sendMail({ to: [user.email], ...microsoftAdvice });
-    else await sendPasswordLink(server, user);
-    return {};
+    for (const user of accountsNamed(store, request.query.userName ?? "")) {
+      if (isNameTaken(store, user) || passwordMails.minutesLeft(user.userId)) continue;
+      passwordMails.count(user.userId);
+      if (user.usesAD) await server.sendMail({ to: [user.email], ...microsoftAdvice });
+      else await sendPasswordLink(server, user);
+    }
+    return {}; // whoever asks must not learn which addresses have an account
   });
 
   app.post("/account/setpassword", openly(newPassword), async ({ body }, reply) => {
@@ -114,7 +118,9 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     const hash = await hashPassword(password);
     return store.transaction(() => {
       mustBeValid(userId, token); // it may have been used meanwhile
-      store.passwords.put({ userId, hash, address: store.users.get(userId)?.email });
+      const user = store.users.get(userId)!;
+      store.users.change(user, { ownAddress: user.email });
+      store.passwords.put({ userId, hash });
       store.passwordResets.remove(userId);
       endSessionsOf(store, userId);
       rememberDevice(reply, vault, userId);
@@ -127,15 +133,25 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       equalSecrets(hashSecret(token), tokenHash),
     );
     if (!isGood) throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
-    const { userName = "", tenantId = "" } = store.users.get(userId) ?? {};
-    if (holdersOf(store, userName, tenantId).some((user) => user.userId !== userId))
-      throw new Refusal(409, `You have another account already, as ${userName}. Sign in with its password.`);
+    const user = store.users.get(userId)!;
+    if (isNameTaken(store, user))
+      throw new Refusal(
+        409,
+        `You have another account already, as ${user.userName}. Sign in with its password.`,
+      );
   }
 
-  async function signIn(reply: FastifyReply, user: User, tenantId?: string) {
+  /** Whoever has signed in on the device comes first: guesses at the passwords of the others keep nobody out there. */
+  function usersNamed(request: FastifyRequest, userName: string): User[] {
+    const isKnown = ({ userId }: User) => ownDevice(request, vault, userId) !== undefined;
+    const users = accountsNamed(store, userName);
+    return [...users.filter(isKnown), ...users.filter((user) => !isKnown(user))];
+  }
+
+  async function signIn(reply: FastifyReply, user: User, details?: SignIn) {
     if (tenantsOf(user, store).length === 0)
       throw new Refusal(400, "This company's account has been closed.");
-    const session = await startSession(reply, store, user, tenantId);
+    const session = await startSession(reply, store, user, details);
     rememberDevice(reply, vault, user.userId);
     return profileOf(session, store);
   }

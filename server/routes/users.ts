@@ -14,7 +14,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { nextUserChange } from "../lists/populate.ts";
 import type { Server } from "../Server.ts";
-import { hasSignedIn, holdersOf } from "../session/accountsNamed.ts";
+import { holdersOf } from "../session/accountsNamed.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { Limit } from "../session/Limit.ts";
@@ -140,7 +140,7 @@ export function userRoutes(app: Api, server: Server): void {
 
   /** Whoever hasn't begun to use the account gets a mail at each address that is entered for them. */
   async function invite(caller: Caller, user: User, old?: User): Promise<void> {
-    if (user.usesAD || user.del || user.email === old?.email || hasSignedIn(store, user)) return;
+    if (user.usesAD || user.del || user.email === old?.email || user.ownAddress) return;
     server.countInvited(caller, 1);
     await sendPasswordLink(server, user, `${caller.tenant.name} has invited you to Vexo.`);
   }
@@ -185,7 +185,7 @@ export function userRoutes(app: Api, server: Server): void {
     return store.users.put(user);
   }
 
-  /** Of all companies, only one can have somebody sign in under a name. */
+  /** Nobody gets a second account under an address of their own. */
   function mustBeUnused(userName: string, { tenantId }: Caller, old?: User): void {
     const minutes = takenNames.minutesLeft(tenantId);
     if (minutes) throw new Refusal(429, `Too many sign-in names were taken. Try again in ${minutes} min.`);
@@ -231,6 +231,6 @@ const blankUser = {
   del: false,
 };
 
-function shown({ tenantId, otherTenantIds, serviceLevel, ...user }: User): Item {
+function shown({ tenantId, otherTenantIds, serviceLevel, ownAddress, ...user }: User): Item {
   return user;
 }

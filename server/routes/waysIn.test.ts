@@ -318,25 +318,44 @@ test("an address that others have invited belongs to the account that its owner 
   expect((await partner.put(`users/${userId}`, { del: false })).status).toBe(409);
 });
 
-test("nobody keeps an address by entering it for an account that has its password already", async () => {
+test("an address entered for an account in use keeps nobody from their own, and everybody goes on with theirs", async () => {
   const { admin, partner, server } = examples;
-  const [own, other] = ["own@partner.example", "other@partner.example"];
-  const renamed = (await partner.post("users/", { email: own })).json;
-  const named = (await partner.post("users/", { userName: "named@vexo.example", email: other })).json;
-  const stranger = new TestClient(server.address);
-  const setPassword = (link: object) =>
-    stranger.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
-  for (const email of [own, other]) expect((await setPassword((await linksTo(email))[0])).status).toBe(200);
-  await partner.put(`users/${renamed.userId}`, { email: "renamed@vexo.example" });
+  const client = () => new TestClient(server.address);
+  const setPassword = (link: object, password: string) =>
+    client().post("account/setpassword/", { ...link, password, agreeTCs: "on" });
+  const enter = async (email: string) => {
+    const idToken = (await client().post("test/idtoken", { email })).json;
+    return (await client().post("account/tokenlogin/", { idToken })).json.userId;
+  };
+  const name = "new@vexo.example";
 
-  for (const [email, squatter] of [
-    ["renamed@vexo.example", renamed],
-    ["named@vexo.example", named],
+  for (const { first, later, usesAD } of [
+    { first: { email: "1@partner.example" }, later: { email: name } }, // corrected, or taken: nobody can tell
+    { first: { email: "2@partner.example", userName: name }, later: {} },
+    { first: { email: "3@partner.example" }, later: { email: name }, usesAD: true },
   ]) {
-    expect((await stranger.signIn(email, "long enough")).json.userId).toBe(squatter.userId);
-    const { userId } = (await admin.post("users/", { email })).json;
-    expect((await setPassword((await linksTo(email))[0])).status).toBe(200);
-    expect((await stranger.signIn(email, "long enough")).json.userId).toBe(userId);
+    const foreign = (await partner.post("users/", { ...first, usesAD })).json.userId;
+    if (usesAD) expect(await enter(first.email)).toBe(foreign);
+    else expect((await setPassword((await linksTo(first.email))[0], "the partner's")).status).toBe(200);
+    await partner.put(`users/${foreign}`, later);
+
+    const added = await admin.post("users/", { email: name, usesAD });
+    expect(added.status).toBe(200);
+    const { userId } = added.json;
+    await client().get(`account/reset/?userName=${name}`);
+    const links = (await linksTo(name)).filter((link) => link.userId === userId);
+    expect(links).toHaveLength(usesAD ? 0 : 2);
+    if (!usesAD) {
+      expect((await setPassword(links[0], "the company's")).status).toBe(200);
+      expect((await client().signIn(name, "the partner's")).json.userId).toBe(foreign);
+      expect((await client().signIn(name, "the company's")).json.userId).toBe(userId);
+    }
+    expect(await enter(name)).toBe(userId);
+    for (const [owner, id] of [
+      [admin, userId],
+      [partner, foreign],
+    ])
+      await owner.delete(`users/${id}`);
   }
 });
 

@@ -10,6 +10,7 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     store.users.put({
       userId: newId(),
       email: members.userName,
+      ownAddress: members.userName,
       otherTenantIds: [],
       userRoleIds: [],
       divs: [],

@@ -1,41 +1,39 @@
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 
-/** Whether an account is in use. */
-export function hasSignedIn({ passwords }: Store, { userId, lastLogin }: User): boolean {
-  return Boolean(lastLogin || passwords.get(userId));
-}
-
 /**
- * Whether the sign-in name is the user's own: they have read a mail there. Until then it keeps no other company from making
- * an account for the same address: administrators can enter any.
+ * Whom somebody can mean who signs in with this name, the likeliest first. Administrators can enter any address, so several
+ * companies can have an account for it.
  */
-function isOwnName(store: Store, user: User): boolean {
-  const { address = user.userName } = store.passwords.get(user.userId) ?? {};
-  return hasSignedIn(store, user) && address.toLowerCase() === user.userName.toLowerCase();
+export function accountsNamed(store: Store, userName: string): User[] {
+  return allNamed(store, userName)
+    .filter(({ del }) => !del)
+    .sort((one, other) => claimOf(other) - claimOf(one));
 }
 
-/** Several companies can have made an account for one address. The one whose user reads its mail first counts from then on. */
-function accountsNamed(store: Store, userName: string): User[] {
+/** Those beside whom a company can't add another user of this name: a colleague, also a deleted one, or whoever owns it. */
+export function holdersOf(store: Store, userName: string, tenantId: string): User[] {
+  return allNamed(store, userName).filter(
+    (user) => user.tenantId === tenantId || (!user.del && isOwnName(user)),
+  );
+}
+
+/** Whether it is too late to begin with an account, as its user has one elsewhere by now. */
+export function isNameTaken(store: Store, { userId, userName, tenantId, ownAddress }: User): boolean {
+  return !ownAddress && holdersOf(store, userName, tenantId).some((user) => user.userId !== userId);
+}
+
+/** Only its user can show that an address is their own: by a mail that was read there, or by signing in with Microsoft. */
+function isOwnName({ userName, ownAddress }: User): boolean {
+  return ownAddress?.toLowerCase() === userName.toLowerCase();
+}
+
+function claimOf(user: User): number {
+  if (user.ownAddress) return isOwnName(user) ? 3 : 0;
+  return user.usesAD ? 2 : 1;
+}
+
+function allNamed(store: Store, userName: string): User[] {
   const name = userName.trim().toLowerCase();
   return store.users.where((user) => user.userName.toLowerCase() === name);
-}
-
-/** Whom somebody means who signs in with this name. */
-export function userNamed(store: Store, userName: string): User | undefined {
-  const users = accountsNamed(store, userName).filter(({ del }) => !del);
-  return (
-    users.find((user) => isOwnName(store, user)) ??
-    users.find((user) => hasSignedIn(store, user)) ??
-    // Invitations by others don't lead astray whoever signs in with Microsoft for the first time.
-    users.find(({ usesAD }) => usesAD) ??
-    users.at(-1)
-  );
-}
-
-/** Those on whose account a company can't make another one of this name: a colleague, also a deleted one, or somebody who uses theirs. */
-export function holdersOf(store: Store, userName: string, tenantId: string): User[] {
-  return accountsNamed(store, userName).filter(
-    (user) => user.tenantId === tenantId || (!user.del && isOwnName(store, user)),
-  );
 }

@@ -17,7 +17,8 @@ export async function sendPasswordLink(
   const earlier = passwordLinks(store, user.userId);
   store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry, earlier });
   const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
-  const request = `To set your password, open this address within ${VALID_HOURS} hours: ${address()}/?${query}`;
+  const company = store.tenants.get(user.tenantId)?.name;
+  const request = `To set your password for ${company}, open this address within ${VALID_HOURS} hours: ${address()}/?${query}`;
   await sendMail({
     to: [user.email],
     subject: invitation ? "You are invited to Vexo" : "Set a new password for Vexo",

@@ -9,12 +9,15 @@ export const SESSION_COOKIE = "vexo-session";
 
 const SESSION_DAYS = 14;
 
+/** Where a user goes, and what the server learns of them. */
+export type SignIn = Partial<Pick<User, "tenantId" | "ownAddress">>;
+
 /** Starts a session and hands its secret to the browser. */
 export async function startSession(
   reply: FastifyReply,
   store: Store,
   { userId, tenantId: ownTenantId }: User,
-  tenantId = ownTenantId,
+  { tenantId = ownTenantId, ...learned }: SignIn = {},
 ): Promise<Session> {
   const secret = newSecret();
   const now = clock.now();
@@ -22,7 +25,7 @@ export async function startSession(
   const session = { sessionId: hashSecret(secret), userId, tenantId, expiry };
   await writeOrHold(store, session, () => {
     endExpiredSessions(store);
-    store.users.change(store.users.get(userId)!, { lastLogin: new Date(now).toISOString() });
+    store.users.change(store.users.get(userId)!, { ...learned, lastLogin: new Date(now).toISOString() });
     store.sessions.put(session);
   });
   reply.setCookie(SESSION_COOKIE, secret, {

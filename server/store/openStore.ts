@@ -67,11 +67,23 @@ export async function openStore(folder: string): Promise<Store> {
         collection.forget("creationKey");
         collection.splitLong();
       });
+    await store.transaction(() => noteOwnAddresses(store));
     return store;
   } catch (error) {
     release();
     throw error;
   }
+}
+
+/** Passwords once had the address at which they had been set, and earlier ones none. */
+function noteOwnAddresses({ users, passwords }: Store): void {
+  for (const user of users.all()) {
+    const password = passwords.get(user.userId);
+    const name = password || user.lastLogin ? user.userName : undefined;
+    const ownAddress = (password?.address as string | undefined) ?? user.ownAddress ?? name;
+    if (ownAddress !== user.ownAddress) users.change(user, { ownAddress });
+  }
+  passwords.forget("address");
 }
 
 /** What a thread reads of the store. It keeps what it has read in memory, so it is for one piece of work. */

@@ -66,6 +66,8 @@ export interface User extends Owned, Partial<Record<Right, Level>> {
   serviceLevel?: number;
   /** A path on this server. */
   photoUrl?: string;
+  /** Where the user has read a mail of ours, or as whom Microsoft knows them. Without one, nobody has used the account yet. */
+  ownAddress?: string;
 }
 
 /** Who a user was who has been deleted for good: what they did in documents keeps their name. */
@@ -77,8 +79,6 @@ export type FormerUser = Pick<
 export interface Password extends Item {
   userId: string;
   hash: string;
-  /** Where the link was mailed to under which it was set. */
-  address?: string;
 }
 
 /** A one-time right to set a user's password. */
