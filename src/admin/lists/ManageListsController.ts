@@ -44,7 +44,7 @@ export class ManageListsController extends ViewController {
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
     this.grid.events.on("edit", ({ record, field = "", originalValue }) =>
-      record.noteChange({ [field]: originalValue }),
+      record.noteChange({ [field]: originalValue ?? null }),
     );
     reaction(
       () => [this.grid.selected, this.items?.isOutdated] as const,

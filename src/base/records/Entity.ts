@@ -1,5 +1,5 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
-import { changedSince } from "../values/applyChange";
+import { type ChangedFrom, changedSince } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
@@ -282,7 +282,7 @@ export class Entity {
    * What storage and server were last known to hold, by the fields that have changed since. Null where nothing was held,
    * and for a value that was changed in place: the former one is gone.
    */
-  storedBefore(): Values {
+  storedBefore(): ChangedFrom {
     const names = this.changedFields;
     const now = this.toStored(names);
     const before = this.#written(names, (name) => this.#unsaved.savedValue(name));

@@ -5,7 +5,7 @@ import { RestStorage } from "./RestStorage";
 import { record } from "./record";
 
 class Tag extends record(
-  { tagId: text(undefined, { readOnly: true }), name: text(""), ids: list<string>() },
+  { tagId: text(undefined, { readOnly: true }), name: text(""), note: text(), ids: list<string>() },
   { id: "tagId" },
 ) {}
 
@@ -31,16 +31,20 @@ test("a record is created, changed and deleted under its address, and takes over
   tags.add(tag);
   answers = [
     [200, { tagId: "t/1", name: "A" }],
-    [200, { tagId: "t/1", name: "B" }],
+    [200, { tagId: "t/1", name: "B", note: "N" }],
+    [200, { tagId: "t/1" }],
     [200, ""],
   ];
   await tags.save(tag);
   tag.name = "B";
   await tags.save(tag);
+  tag.note = undefined;
+  await tags.save(tag);
   await tags.erase(tag);
   expect(requests).toEqual([
     { address: "/api/tag/", method: "POST", body: { name: "A", ids: [] } },
     { address: "/api/tag/t%2F1", method: "PUT", body: { name: "B" } },
+    { address: "/api/tag/t%2F1", method: "PUT", body: { changedFrom: { note: "N" } } },
     { address: "/api/tag/t%2F1", method: "DELETE" },
   ]);
   expect(tags.records.length).toBe(0);

@@ -66,10 +66,12 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     const sendsAll = settings.update === "all";
     const stored = record.toStored(sendsAll ? undefined : [settings.id, ...record.changedFields]);
     const changedFrom = record.storedBefore();
-    // A single value by itself says what was changed. A list and a whole record hold what others may have changed.
-    const mayUndo = sendsAll || Object.keys(changedFrom).some((name) => Array.isArray(stored[name]));
+    // A single value by itself says what was changed. A list and a whole record hold what others may have changed, and JSON
+    // has no member for a value that was taken away.
+    const isPlain = (name: string) => name in stored && !Array.isArray(stored[name]);
+    const saysAll = !sendsAll && Object.keys(changedFrom).every(isPlain);
     const url = this.urlOf(record.getId());
-    return this.#write(record, { url, method: "PUT" }, mayUndo ? { ...stored, changedFrom } : stored);
+    return this.#write(record, { url, method: "PUT" }, saysAll ? stored : { ...stored, changedFrom });
   }
 
   async erase(record: R): Promise<void> {

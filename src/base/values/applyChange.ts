@@ -2,8 +2,13 @@ import { isEmpty } from "./isEmpty";
 import { isObject } from "./isObject";
 import { isSameData } from "./isSameData";
 
-/** By the fields that were changed, what they held before. Travels with a changed record, whose body stays whole. */
-export type ChangedFrom = Readonly<Record<string, unknown>>;
+/**
+ * By the fields that were changed, what they held before: null where that was nothing, because JSON leaves out what is
+ * undefined. Travels with a changed record, whose body stays whole.
+ */
+export type ChangedFrom = Readonly<Record<string, NonNullable<unknown> | null>>;
+
+type Values = Readonly<Record<string, unknown>>;
 
 /**
  * Makes a change again on top of what others have stored meanwhile: a list gets what was added to it and loses what was
@@ -17,8 +22,8 @@ export function applyChange(present: unknown, before: unknown, after: unknown): 
 }
 
 /** The record that `sent` asks for: its own changes on top of the stored record. */
-export function applyChanges<T extends object>(stored: object, sent: T, changedFrom: ChangedFrom): T {
-  const [present, after] = [stored, sent] as ChangedFrom[];
+export function applyChanges<T extends object>(stored: object, sent: T, changedFrom: Values): T {
+  const [present, after] = [stored, sent] as Values[];
   const changed = Object.keys(changedFrom).map((name) => [
     name,
     applyChange(present[name], changedFrom[name], after[name]),
@@ -50,7 +55,7 @@ export function changedSince(before: unknown, between: readonly unknown[], after
 /** Like `changedSince`, for each member of a record. */
 export function recordSince<T extends object>(before: T, between: readonly T[], after: T): T {
   if (between.length === 0) return before;
-  const [now, ...states] = [after, before, ...between] as ChangedFrom[];
+  const [now, ...states] = [after, before, ...between] as Values[];
   const names = Object.keys(Object.assign({}, ...states));
   const held = (name: string) => {
     const [first, ...others] = states.map((state) => state[name]);
@@ -61,7 +66,7 @@ export function recordSince<T extends object>(before: T, between: readonly T[], 
 
 /** What differs between two states of a record, as it was before. */
 export function changesBetween(before: object, after: object): ChangedFrom {
-  const [old, next] = [before, after] as ChangedFrom[];
+  const [old, next] = [before, after] as Values[];
   const names = [...new Set([...Object.keys(old), ...Object.keys(next)])];
   const changed = names.filter((name) => !isSameData(old[name], next[name]));
   return Object.fromEntries(changed.map((name) => [name, old[name] ?? null]));

@@ -1,5 +1,6 @@
 import { derived, flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { ChangedFrom } from "../../base/values/applyChange";
 import { Account } from "../../core/session/Account";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { gatherCustomValues, spreadCustomValues } from "../customFields/customValues";
@@ -67,6 +68,16 @@ export class Attachment extends record(
     const names = Object.keys(spreadCustomValues(this.editedValues));
     const emptied = Object.fromEntries(names.map((name) => [name, undefined]));
     this.set({ ...emptied, attachmentTypeId }, "edit");
+  }
+
+  /**
+   * What the user has just changed, as it was before. It counts as saved from now on, so that each change goes to the
+   * server by itself. Whoever fails to send it loads this again.
+   */
+  takeChange(): ChangedFrom {
+    const before = this.storedBefore();
+    this.commit();
+    return before;
   }
 }
 

@@ -1,11 +1,10 @@
 import { runInAction } from "mobx";
-import { changesBetween } from "../../base/values/applyChange";
+import type { ChangedFrom } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
-import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { UI } from "../../ui/UI";
-import { spreadCustomValues } from "../customFields/customValues";
+import { gatherCustomValues } from "../customFields/customValues";
 import type { Attachment } from "./Attachment";
 import type { AttachmentsController } from "./AttachmentsController";
 
@@ -44,7 +43,7 @@ export class AttachmentEditing {
     runInAction(() => {
       for (const row of rows) row.set({ [tick]: isOn }, "edit");
     });
-    await Promise.all(rows.map((row) => this.#keepTick(row, tick, isOn)));
+    await Promise.all(rows.map((row) => this.#keepTick(row, tick)));
   }
 
   /** Another type has other custom fields, so the user is asked before their values go. */
@@ -59,43 +58,40 @@ export class AttachmentEditing {
   async #changeType(row: Attachment, typeId: string | null): Promise<void> {
     const message = "By changing the type, all custom values will be reset. Continue?";
     if (!(await UI.confirm("Change Type?", message))) return;
-    const before = { ...spreadCustomValues(row.editedValues), attachmentTypeId: row.attachmentTypeId };
     row.changeType(typeId);
-    await this.#keepValues(row, before);
+    await this.#keepValues(row);
   }
 
-  #keep({ record, field, value, originalValue }: CellChange<Attachment>): Promise<void> {
-    if (isTick(field)) return this.#keepTick(record, field, Boolean(value));
-    return this.#keepValues(record, { [field ?? ""]: originalValue });
+  #keep({ record, field }: CellChange<Attachment>): Promise<void> {
+    return isTick(field) ? this.#keepTick(record, field) : this.#keepValues(record);
   }
 
-  async #keepTick(row: Attachment, tick: Tick, isOn: boolean): Promise<void> {
+  async #keepTick(row: Attachment, tick: Tick): Promise<void> {
     const { document, savingText } = this.window;
     const { key } = this.window.model;
-    const changes: AttachmentEntry =
-      tick === "selected" ? { keys: keysOf(row, key, isOn) } : { [tick]: isOn };
-    const save = async () => document?.change(row, changes);
+    const isOn = row[tick];
+    if (tick === "selected") row.set({ keys: keysOf(row, key, isOn) });
+    const before = row.takeChange();
+    const save = async () => document?.change(row, before);
     const isKept = await (document?.isPhantom
       ? save().then(() => true)
       : this.window.attempt(save, savingText));
-    row.set(isKept ? changes : { [tick]: !isOn });
-    if (isKept && tick === "selected" && key) this.window.tell([key]);
+    if (!isKept) row.load({ ...before, [tick]: !isOn });
+    else if (tick === "selected" && key) this.window.tell([key]);
   }
 
-  #keepValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
+  #keepValues(row: Attachment): Promise<void> {
+    const before = row.takeChange();
     const saved = this.#saving.then(() => this.#saveValues(row, before));
     this.#saving = saved.catch(() => undefined); // the caller gets the failure
     return saved;
   }
 
-  async #saveValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
+  async #saveValues(row: Attachment, before: ChangedFrom): Promise<void> {
     const { attachmentId, attachmentTypeId = null, editedValues: customValues, tenantId } = row;
     const { form } = this.window.model;
     const changes = { attachmentTypeId, customValues };
-    const changedFrom = {
-      ...("attachmentTypeId" in before && { attachmentTypeId: before.attachmentTypeId }),
-      customValues: changesBetween(row.customValues, customValues),
-    };
+    const changedFrom = { ...before, customValues: gatherCustomValues(before) };
     const isForeign = tenantId !== Account.getUser()?.tenantId;
     if (attachmentId) {
       try {
@@ -103,11 +99,11 @@ export class AttachmentEditing {
         const params = { formId: isForeign ? form?.formId : undefined };
         await Request.send("PUT", { url, params, jsonData: { ...changes, changedFrom } });
       } catch {
-        row.set(before); // the failure has been reported
+        row.load(before); // the failure has been reported
         return;
       }
     }
-    row.set({ customValues });
+    row.load({ customValues });
     this.window.owner?.update(row, changes);
   }
 }

@@ -1,4 +1,4 @@
-import { withChanges } from "../../base/values/applyChange";
+import type { ChangedFrom } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
@@ -29,11 +29,11 @@ export class DocumentAttachments extends AttachmentOwner {
     return entries;
   }
 
-  /** Ties an attachment to other fields, or changes who sees it. */
-  async change(attachment: Attachment, changes: AttachmentEntry): Promise<void> {
+  /** Stores which fields an attachment is tied to, or who sees it, after a change. */
+  async change(attachment: Attachment, changedFrom: ChangedFrom): Promise<void> {
+    const changes = attachment.toStored(Object.keys(changedFrom));
     if (!this.isPhantom) {
-      const before = attachment.toStored();
-      const jsonData = withChanges(before, { ...before, ...changes });
+      const jsonData = { ...attachment.toStored(), changedFrom };
       await Request.send("PUT", { url: this.#path(attachment.attachmentId), jsonData });
     }
     this.update(attachment, changes);

@@ -109,6 +109,7 @@ test("another type empties the custom values, here and on the server", async () 
   const [row] = window.model.shown;
   const [report, certificate] = AttachmentTypes.records;
   change(window, row, "attachmentTypeId", report.id);
+  await vi.waitFor(async () => expect((await onServer(form))[0].attachmentTypeId).toBe(report.id));
   window.model.attachmentTypeFilter = report.id;
   change(window, row, "cf-laboratory", "Nord");
   change(window, row, "cf-validUntil", new Date(2027, 4, 1));
@@ -138,12 +139,12 @@ test("a deleted attachment stays listed, unless its document never reached the s
     const window = await open({ form });
     await window.upload([file("old.pdf"), file("new.pdf")]);
     const old = window.model.shown.find(({ name }) => name === "old.pdf")!;
-    change(window, old, "passToPartners", true);
-    await idle(window);
-    expect(form.attachments.map(({ name, passToPartners }) => [name, passToPartners])).toContainEqual([
-      "old.pdf",
-      true,
-    ]);
+    for (const passToPartners of [true, false]) {
+      change(window, old, "passToPartners", passToPartners);
+      await idle(window);
+      for (const entries of [form.attachments, form === sent ? await onServer(form) : form.attachments])
+        expect(entries).toContainEqual(expect.objectContaining({ name: "old.pdf", passToPartners }));
+    }
     await window.remove(old);
     expect(names(window)).toEqual(["new.pdf"]);
     expect([window.model.offersDeleted, form.attachments.length]).toEqual(
