@@ -4,11 +4,15 @@ import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { HEARTBEAT_INTERVAL, type HubMessage } from "../../src/platform/hub/hubProtocol.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { MEGABYTE } from "../http/schemas.ts";
 import type { Caller } from "../session/Caller.ts";
 import { presentCaller } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { carryOut } from "../watch/carryOut.ts";
+
+/** In bytes. */
+const MOST_WAITING = 10 * MEGABYTE;
 
 /** A method that clients call. Its arguments are unchecked. */
 type Method<Events> = (connection: Connection<Events>, caller: Caller, ...args: unknown[]) => unknown;
@@ -43,8 +47,11 @@ export class Connection<Events> {
     this.send({ type: "event", name, data });
   }
 
+  /** A line on which nothing moves is cut: what waits for it fills the memory. The page connects anew. */
   send(message: HubMessage): void {
-    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(message));
+    const { socket } = this;
+    if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message));
+    if (socket.bufferedAmount > MOST_WAITING) socket.terminate();
   }
 }
 
@@ -53,7 +60,18 @@ export function serveHub<Events>(app: Api, store: Store, path: string, rules: Hu
   app.get(path, { websocket: true, onRequest: mustBeOwnPage }, (socket, request) => {
     const connection = new Connection<Events>(store, socket, request);
     const pulse = keepAlive(connection, rules);
-    socket.on("message", (data) => void answer(connection, String(data), rules.methods));
+    let answers = Promise.resolve();
+    let open = 0;
+    socket.on("message", (data) => {
+      // Users choose how many calls they send: more are read when these have their answers.
+      socket.pause();
+      open += 1;
+      answers = answers.then(async () => {
+        await answer(connection, String(data), rules.methods);
+        open -= 1;
+        if (!open) socket.resume();
+      });
+    });
     socket.on("close", () => {
       clearInterval(pulse);
       rules.closed(connection);

@@ -1,6 +1,7 @@
 import type { MultipartFile } from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { FileStore } from "../files/openFileStore.ts";
+import { renewCaller } from "../session/requireSession.ts";
 import { Refusal } from "./Refusal.ts";
 import { MEGABYTE } from "./schemas.ts";
 
@@ -28,7 +29,10 @@ export async function storeUploads<Result>(
       const { fileId } = await files.add(wholeOf(part), part.mimetype, request.caller);
       uploads.push({ name: part.filename, fileId });
     }
-    return await store.transaction(() => work(uploads));
+    return await store.transaction(() => {
+      renewCaller(request);
+      return work(uploads);
+    });
   } catch (error) {
     await store.transaction(() => {
       for (const { fileId } of uploads) files.remove(fileId);

@@ -1,5 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { renewCaller } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import { MEGABYTE } from "./schemas.ts";
@@ -21,11 +22,16 @@ const LARGE = MEGABYTE / 10;
 export function transactRequests(app: FastifyInstance, store: Store): void {
   app.decorate("store", store);
   app.addHook("onRoute", (route) => {
-    if (route.config?.slow || "websocket" in route) return;
-    const { handler } = route;
+    if ("websocket" in route) return;
+    const { handler, config } = route;
     route.handler = async function (request, reply) {
+      const work = () => {
+        renewCaller(request);
+        return handler.call(this, request, reply);
+      };
+      if (config?.slow) return work();
       await letOthersGo(request);
-      const handle = () => answerOf(reply, () => handler.call(this, request, reply));
+      const handle = () => answerOf(reply, work);
       const answer = await transactAnew(store, handle, { confirms: request.method !== "GET" });
       await letOthersGo(request);
       return reply.send(answer);

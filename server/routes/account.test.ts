@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { readdir, readFile } from "node:fs/promises";
+import { request } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
@@ -65,6 +67,20 @@ test("a page that still shows the former company, as the answer to its switch wa
   expect(
     (await client.send("POST", "account/switch", { tenantId }, { "x-app-tenant": tenantId })).status,
   ).toBe(200);
+});
+
+test("what somebody may do counts when their request has arrived whole", async () => {
+  const client = await TestClient.signedIn(server.address);
+  const headers = { "content-type": "application/json", ...client.identity };
+  const sent = request(`${server.address}/api/tag/`, { method: "POST", headers });
+  sent.write('{ "name":');
+  const [socket] = await once(sent, "socket");
+  await once(socket, "connect");
+  await client.get("tag/authorized");
+  await client.post("account/logout/");
+  sent.end(' "Late" }');
+  const [answer] = await once(sent, "response");
+  expect(answer.statusCode).toBe(401);
 });
 
 test("a forgotten password is replaced through any mailed link, once", async () => {

@@ -42,16 +42,16 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
 
   /** Attachments of a document that is only on a device wait until the document arrives. */
   app.post("/form/:formId/attach", uploadOptions, async (request) => {
-    const { caller, params, query } = request;
-    const access = new FormAccess(store, caller);
-    const form = () => access.get(params.formId, "edit");
-    if (!query.phantom) await store.transaction(form);
+    const { params, query } = request;
+    const edited = () => new FormAccess(store, request.caller).get(params.formId, "edit");
+    if (!query.phantom) await store.transaction(edited);
     return storeUploads(app, files, request, (uploads) => {
       if (query.phantom)
         return uploads.map((upload) => store.waitingAttachments.put(attachmentFrom(request, upload)));
-      const present = form();
+      const present = edited();
       const [attachments, added] = withNew(present.attachments, request, uploads);
       store.forms.change(present, { attachments });
+      const access = new FormAccess(store, request.caller);
       return added.map((attachment) => describeAttachment(attachment, present, access));
     });
   });

@@ -14,6 +14,7 @@ import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
 import { importedFields } from "../imports/LineReader.ts";
 import type { Server } from "../Server.ts";
+import { renewCaller } from "../session/requireSession.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
 const slow = { config: { slow: true } };
@@ -41,6 +42,7 @@ export function importRoutes(app: Api, { store }: Server): void {
     if (!part) throw new Refusal(400, "The request holds no files.");
     const bytes = await buffer(wholeOf(part));
     return store.transaction(() => {
+      renewCaller(request);
       const access = new FormAccess(store, request.caller);
       const source = { access, template: templateOf(request), bytes, today };
       const id = idForNew(request);

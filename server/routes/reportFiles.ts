@@ -1,4 +1,5 @@
 import type { MultipartFile } from "@fastify/multipart";
+import type { FastifyRequest } from "fastify";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
@@ -8,6 +9,7 @@ import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import { REPORT_MANAGER, type Report, reportsOf } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { renewCaller } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 
 const MOST_BYTES = 1024 * MEGABYTE;
@@ -41,6 +43,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
       const fileName = part.filename;
       const contentId = await receive(part, caller);
       await store.transaction(() => {
+        mustStillManage(request);
         if (!fileName?.endsWith(".pbix") || named(caller, fileName)) files.remove(contentId);
         else
           stored.push(store.reports.put({ fileId: newId(), fileName, contentId, tenantId: caller.tenantId }));
@@ -56,6 +59,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
     if (!part) throw new Refusal(400, "The request holds no file.");
     const contentId = await receive(part, caller);
     const replaced = await store.transaction(() => {
+      mustStillManage(request);
       const report = named(caller, query.fileName);
       files.remove(report ? report.contentId : contentId);
       return report && store.reports.put({ ...report, contentId });
@@ -63,6 +67,12 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
     if (!replaced) throw new Refusal(404, "This file doesn't exist any more.");
     return shown(replaced);
   });
+
+  /** The files take long to arrive. */
+  function mustStillManage(request: FastifyRequest): void {
+    renewCaller(request);
+    request.caller.mustHave(REPORT_MANAGER);
+  }
 
   function managed(caller: Caller, fileId: string): Report {
     caller.mustHave(REPORT_MANAGER);

@@ -28,6 +28,14 @@ export function requireSession(app: FastifyInstance, store: Store): void {
   });
 }
 
+/** A body can take minutes to arrive, and a turn to come: what the caller may do counts when the work begins. */
+export function renewCaller(request: FastifyRequest): void {
+  if (request.routeOptions.config.open) return;
+  const caller = callerOf(request, request.server.store);
+  if (caller.tenantId !== request.caller.tenantId) throw new Refusal(401);
+  request.caller = caller;
+}
+
 /** Derived from the session's secret, which no page can read; so there is nothing to store. */
 export function antiForgeryToken(request: FastifyRequest): string {
   return hashSecret(`anti-forgery ${request.cookies[SESSION_COOKIE]}`);
