@@ -3,6 +3,8 @@ import { mistakeInSettings } from "./mistakeInSettings.ts";
 import { startServer } from "./startServer.ts";
 import { UnusableFolder } from "./store/claimFolder.ts";
 
+process.umask(0o077); // the data are nobody else's on this machine
+
 const mistake = mistakeInSettings(process.env);
 if (mistake) giveUp(mistake);
 

@@ -125,8 +125,8 @@ export class FormTexts {
     if (isLong) {
       this.database.write(sql`INSERT OR IGNORE INTO formTextsDue VALUES (${seq})`);
       this.database.goOn(() => this.#indexDue(seq, form));
-      this.database.afterCommit(() => this.indexTheRest()); // what a full disk has refused before
     } else this.#index(form, seq);
+    this.database.afterCommit(() => this.indexTheRest()); // also what a full disk has refused before
   }
 
   remove(seq: number): void {
@@ -170,9 +170,7 @@ export class FormTexts {
     this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);
     const portions = portionsOf(texts);
     this.#addPortion(seq, 0, portions[0]);
-    if (portions.length === 1) return;
-    this.database.write(sql`INSERT INTO formTextsLeft (seq) VALUES (${seq})`);
-    this.database.afterCommit(() => this.indexTheRest());
+    if (portions.length > 1) this.database.write(sql`INSERT INTO formTextsLeft (seq) VALUES (${seq})`);
   }
 
   async #indexRestOf(number: number): Promise<void> {
