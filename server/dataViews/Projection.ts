@@ -1,4 +1,5 @@
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
+import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -84,7 +85,7 @@ export class Projection {
   /** Pictures need `addressOf`. */
   rowOf(form: Form, restriction: RestrictedValues, addressOf?: (fileId: string) => string): Item {
     const { formId } = form;
-    const { templateId, data, files } = form.content;
+    const { templateId, data, files } = firstContents(form.content);
     const badges = tagsOn(this.store, form, this.view.tenantId).map(badgeOf);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: badges };
     const reader = this.#readersOf(templateId);

@@ -1,6 +1,7 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { pagesOf } from "../../src/base/templates/formerProposals.ts";
 import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
@@ -34,7 +35,7 @@ export class ExportedForm {
     const template = access.store.templates.get(form.content.templateId);
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     // Rows are there, and counted, also where all that they hold is hidden.
-    const { data, files, tags } = access.shown(form);
+    const { data, files, tags } = firstContents(access.shown(form));
     this.template = template;
     this.#lists = access.store.lists;
     this.#restriction = restrictionFor(template, access.caller, tags);

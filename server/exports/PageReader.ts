@@ -11,7 +11,7 @@ import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { type Drawing, drawingsIn } from "./drawings.ts";
+import { type Drawing, drawingIn } from "./drawings.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
 export interface Part {
@@ -81,11 +81,11 @@ export class PageReader {
     return [...keys].flatMap((key) => this.#files.get(key) ?? []);
   }
 
-  drawingsOf(part: Pick<Part, "component" | "place">): Drawing[] {
+  drawingOf(part: Pick<Part, "component" | "place">): Drawing | undefined {
     const { component, place } = part;
     const notesKey = `${this.form.repeaters.toSource(place)}-notes`;
-    const notes = component.xtype === "canvas" ? this.form.document.getRecords(notesKey) : [];
-    return drawingsIn(this.filesOf(part), notes, component);
+    const notes = component.xtype === "canvas" ? this.form.document.getValue(notesKey) : null;
+    return drawingIn(this.filesOf(part), notes);
   }
 
   attachmentsOf({ place }: Pick<Part, "place">): string[] {

@@ -2,10 +2,7 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import sharp, { type ResizeOptions } from "sharp";
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { joinMedia } from "../../src/base/templates/fieldMedia.ts";
 import { type DrawingNote, readNotes } from "../../src/base/templates/noteList.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { openPicture } from "../files/openPicture.ts";
 import type { FileRef } from "../forms/Form.ts";
@@ -24,28 +21,15 @@ export interface Drawing {
 }
 
 /**
- * The pictures among the files of a field, of which a document has several until somebody has chosen one. A signature is
- * a layer without a picture below it, unless the template has put one there.
+ * The picture that the files of a field make. A signature is a layer without a picture below it, unless the template has put
+ * one there.
  */
-export function drawingsIn(
-  files: readonly FileRef[],
-  notes: readonly DataEntry[],
-  { itemId }: PageComponent,
-): Drawing[] {
-  const isFixed = ({ key }: FileRef) => key === itemId;
-  const own = joinMedia(
-    files.filter((file) => !isFixed(file)),
-    notes,
-  );
-  const contents: typeof own = own.length > 0 ? own : [{ key: "", files: [] }];
-  return contents.flatMap((content): Drawing[] => {
-    const all = [...files.filter(isFixed), ...content.files];
-    const named = (wanted: string) => all.find(({ property = "src" }) => property === wanted)?.fileId;
-    const [picture, layerId, previewId] = ["src", "canvasSrc", "thumbSrc"].map(named);
-    const pinned = { notes: readNotes(tryParseJson(String(content.notes))) };
-    if (picture) return [{ fileId: picture, layerId, previewId, ...pinned }];
-    return layerId ? [{ fileId: layerId, isLayer: true, ...pinned }] : [];
-  });
+export function drawingIn(files: readonly FileRef[], notes: unknown): Drawing | undefined {
+  const named = (wanted: string) => files.find(({ property = "src" }) => property === wanted)?.fileId;
+  const [picture, layerId, previewId] = ["src", "canvasSrc", "thumbSrc"].map(named);
+  const pinned = { notes: readNotes(tryParseJson(String(notes))) };
+  if (picture) return { fileId: picture, layerId, previewId, ...pinned };
+  return layerId ? { fileId: layerId, isLayer: true, ...pinned } : undefined;
 }
 
 /** A picture with what is drawn on it and the pins of its notes, fitted into a size. Files that are missing are left out. */

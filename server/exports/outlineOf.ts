@@ -143,13 +143,13 @@ class Outline {
     const { xtype, width, height } = part.component;
     const isStatic = xtype === "image";
     const wanted = isStatic && typeof width === "number" ? width : undefined;
-    const drawings = this.reader.drawingsOf(part);
-    for (const drawing of drawings) {
+    const drawing = this.reader.drawingOf(part);
+    if (drawing) {
       yield this.#count({ kind: "picture", label: isStatic ? "" : label, width: wanted, ...drawing }, 10);
       const notes = textOfNotes(drawing.notes ?? []);
       if (notes) yield this.#value("", notes);
     }
-    if (isStatic || drawings.length) return;
+    if (isStatic || drawing) return;
     if (xtype !== "canvas") return yield this.#value(label, "");
     const size = { width: Number(width) || usualSize.width, height: Number(height) || usualSize.height };
     yield this.#count({ kind: "frame", label, ...size }, 10);

@@ -34,10 +34,10 @@ export function photoArchive(form: ExportedForm, folder: string): PlannedFile {
     const files = controlType(component.xtype).dataType === "file" ? reader.filesOf(part) : [];
     if (files.every(({ key }) => key === component.itemId)) continue; // only the template's own
     const isRepeated = reader.form.repeaters.toSource(place) !== place;
-    for (const drawing of reader.drawingsOf(part)) {
-      const name = `${drawing.fileId} ${drawing.layerId}`;
-      if (!isRepeated || !drawings.has(name)) drawings.set(name, { key: place, drawing });
-    }
+    const drawing = reader.drawingOf(part);
+    if (!drawing) continue;
+    const name = `${drawing.fileId} ${drawing.layerId}`;
+    if (!isRepeated || !drawings.has(name)) drawings.set(name, { key: place, drawing });
   }
   if (!drawings.size) throw new Refusal(404, `"${form.title.slice(0, 60)}" has no photos.`);
   const entries = Array.from(drawings.values(), ({ key, drawing }, index) => {

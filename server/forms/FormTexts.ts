@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -208,7 +209,7 @@ export class FormTexts {
 /** The values of each field as they are shown, whatever their rows; under the empty key the id and the title. */
 function textsOf({ formId, content }: Form): Record<string, string[]> {
   const texts = new Map([["", new Set([formId, plain(content.title)])]]);
-  for (const { k, v } of content.data) {
+  for (const { k, v } of firstValues(content.data)) {
     const key = removeKeyIndices(k);
     const text = plain(String(withoutNoise(v) ?? ""));
     const known = texts.get(key);

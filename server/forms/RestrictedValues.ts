@@ -1,4 +1,5 @@
 import { isInRow, partOf } from "../../src/base/entries/dataKeys.ts";
+import { firstContents } from "../../src/base/entries/firstContents.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
@@ -112,8 +113,8 @@ export class RestrictedValues {
 
   /** The values that people may read, where nothing has to work with the others. */
   readable(content: FormContent): FormContent {
-    if (this.shownLevels.size === 0) return content;
-    return mix(content, nothing, (key) => this.isOutOfSight(key));
+    const read = firstContents(content);
+    return this.shownLevels.size === 0 ? read : mix(read, nothing, (key) => this.isOutOfSight(key));
   }
 
   /** What a device gets. Where values in rows are kept back, it learns the names of the rows, to send them back with. */

@@ -1,6 +1,7 @@
 import { asShown } from "../../src/base/calculation/asShown.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
+import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -70,7 +71,7 @@ export function keysOf(pattern: string): string[] {
 
 /** Returns the values of a key, in the order of the rows. */
 function valuesByKey(data: DataEntry[]): (key: string) => unknown[] {
-  const entries = groupBy(data, ({ k }) => removeKeyIndices(k));
+  const entries = groupBy(firstValues(data), ({ k }) => removeKeyIndices(k));
   const inOrder = (key: string) =>
     (entries.get(key) ?? []).sort((one, other) => compareDataKeys(one.k, other.k));
   return (key) => inOrder(key).map(({ v }) => withoutNoise(v));

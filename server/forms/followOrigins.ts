@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { firstContents } from "../../src/base/entries/firstContents.ts";
 import {
   namedPath,
   nameOfPlace,
@@ -260,7 +261,7 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
       const targetKey = mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const sources = contents.map((content) => content && mix(content, nothing, staysBehind));
+    const sources = contents.map((content) => content && mix(firstContents(content), nothing, staysBehind));
     return mergeForms({ sources, origin: source, relation, target, pluck: path });
   };
   const before = merge(earlier.map((version) => version?.content));

@@ -1,5 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
@@ -53,7 +54,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
 
   const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
-  const { contents, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds });
+  const { visible, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds });
+  // Between the values of a document that gives way, somebody has still to choose.
+  const contents = isReplacing ? visible : visible.map(firstContents);
   const merged = mergeForms({ ...wanted, sources: contents });
   const proposed = defaultsFor(
     target,
@@ -120,7 +123,7 @@ function visibleContents(
     return newKey === undefined || !(staysBehind(key, newKey) || comesToLight(heirs, key, newKey));
   };
   return {
-    contents: shown.map((content) => mix(content, nothing, (key) => staysBehind(key, mapKey(key)))),
+    visible: shown.map((content) => mix(content, nothing, (key) => staysBehind(key, mapKey(key)))),
     canReplace: shown.every((content) => filledKeys(content).every(goesOn)),
   };
 }
@@ -158,7 +161,7 @@ function withEntries(
   endOf: DetailEnds,
 ): DataEntry[] {
   const replaced = new Set(data.map((entry) => entry.k));
-  const before = new Map(entries.map(({ k, v }) => [k, v]));
+  const before = firstByKey(entries);
   const changed = new Set([
     ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
     ...files.map(({ key }) => key),

@@ -1,5 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
+import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
@@ -50,9 +51,9 @@ type ValuesOf = (key: string) => readonly unknown[];
 /** The different values under some keys, of all rows, and each entry of a list by itself: conditions may be hundreds. */
 function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
   const found = new Map<string, Set<unknown>>();
-  for (const entry of data) {
+  for (const entry of firstValues(data.filter(({ k }) => keys.has(removeKeyIndices(k))))) {
+    if (isCleared(entry)) continue;
     const key = removeKeyIndices(entry.k);
-    if (!keys.has(key) || isCleared(entry)) continue;
     const values = found.get(key) ?? new Set();
     found.set(key, values);
     for (const value of [entry.v].flat()) values.add(value);

@@ -1,6 +1,7 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { isMark, namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -86,9 +87,9 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     };
     const { notes, plain } = splitNotes(data, areNotes);
     const ownValues: FieldValue[] = [];
-    for (const { k, v, details } of joinDetails(plain, endOf)) {
-      const key = targetOf(k);
-      if (key) ownValues.push({ k: key, v, details });
+    for (const value of joinDetails(plain, endOf)) {
+      const key = targetOf(value.k);
+      if (key) ownValues.push({ ...value, k: key });
     }
     const placed = new DocumentRows({ data: ownValues, files: [] }, ownSchema);
     placed.addBlocksTo(blocks);
@@ -208,7 +209,7 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();
     const mayTell = ({ k }: FieldValue) => primaryKeys.some((key) => key.startsWith(removeKeyIndices(k)));
-    const entries = new Map(withDetails(values.filter(mayTell)).map(({ k, v }) => [k, v]));
+    const entries = firstByKey(withDetails(values.filter(mayTell)));
     const keys = [...values.map(({ k }) => k), ...media.map(({ key }) => key)];
     for (const row of new Set(keys.filter((key) => partOf(key) === part).map((key) => firstRow(key)[2]))) {
       const group = JSON.stringify(
@@ -238,21 +239,29 @@ function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
 function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue[] {
   const filled = values.filter(({ v }) => !isEmpty(v));
   if (!filled.length) return values.slice(0, 1);
+  // Until somebody has chosen one, the first value of a document counts.
+  const counting = filled.filter(({ option }, place) => place === 0 || !option);
   const { k } = values[0];
   switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
       return [...groupBy(filled, ({ v }) => v).values()].flatMap(differentItems);
     case Const.MERGE_RULES_SUM:
-      return [{ k, v: sumOf(filled.map(({ v }) => Number(v) || 0)), details: new Map() }];
+      return [{ k, v: sumOf(counting.map(({ v }) => Number(v) || 0)), details: new Map() }];
     case Const.MERGE_RULES_MAX:
-      return filled.sort(byValue).slice(-1);
+      return counting.sort(byValue).slice(-1);
     case Const.MERGE_RULES_MIN:
-      return filled.sort(byValue).slice(0, 1);
+      return counting.sort(byValue).slice(0, 1);
     case Const.MERGE_RULES_JOIN:
-      return [joined(k, uniqueValues(filled))];
+      return [joined(k, uniqueValues(counting))];
     default:
-      return filled.slice(0, 1);
+      return firstOf(filled, ({ option }) => option);
   }
+}
+
+/** The first content, with the others of its document between which somebody has still to choose. */
+function firstOf<T>(contents: T[], optionOf: (content: T) => number | undefined): T[] {
+  const next = contents.findIndex((content, place) => place > 0 && !optionOf(content));
+  return next < 0 ? contents : contents.slice(0, next);
 }
 
 function differentItems(values: FieldValue[]): FieldValue[] {
@@ -276,7 +285,8 @@ function joined(k: string, values: FieldValue[]): FieldValue {
 /** A picture comes from the first document that has one, with all that lies on it, unless the user decides. */
 function chosenMedia(media: Media<FileRef>[], rules: MergeRule[]): Media<FileRef>[] {
   return [...groupBy(media, ({ key }) => key)].flatMap(([key, all]) => {
-    if (ruleFor(key, rules)?.operation !== Const.MERGE_RULES_WRITE_CONFLICT) return all.slice(0, 1);
+    if (ruleFor(key, rules)?.operation !== Const.MERGE_RULES_WRITE_CONFLICT)
+      return firstOf(all, ({ files }) => files[0]?.option);
     const contents = groupBy(all, (each) => JSON.stringify([...partsOf(each)].sort()));
     return [...contents.values()].map(([first]) => first);
   });

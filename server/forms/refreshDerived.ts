@@ -6,6 +6,7 @@ import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -47,7 +48,7 @@ export function withResults(document: DocumentContent, template: Template): Data
  */
 export function withOwnResults(made: DocumentContent, first: DataEntry[], template: Template): DataEntry[] {
   const data = withDefectsCounted(made.data, chartsOf(template));
-  const before = new Map(first.map(({ k, v }) => [k, v]));
+  const before = firstByKey(first);
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = calculationsOf(template).keysFollowingFrom(changed);
   const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));

@@ -1,3 +1,4 @@
+import { firstByKey, firstValues } from "../../src/base/entries/firstContents.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -21,10 +22,10 @@ export function tellOfClosed(access: FormAccess, form: Form, sent: FormContent, 
 
   const isClosed = (key: string) => before.isOpen(key) && !now.isOpen(key);
   const labels = new Map(template.keyMap.map(({ key, name, label }) => [key, label || name || key]));
-  const values = new Map(stored.data.map(({ k, v }) => [k, v]));
+  const values = firstByKey(stored.data);
   const files = new Set(stored.files.map(({ fileId }) => fileId));
   const lost = [
-    ...sent.data
+    ...firstValues(sent.data)
       .filter(({ k, v }) => labels.has(k) && isClosed(k) && !isEmpty(v) && !isSame(values.get(k), v))
       .map(({ k, v }) => `${labels.get(k)}: ${String(v).slice(0, MOST_REPEATED)}`),
     ...sent.files

@@ -1,3 +1,4 @@
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
@@ -120,7 +121,7 @@ export function formRoutes(app: Api, { store }: Server): void {
       (content) => {
         const { data, files } = restriction.readable(content);
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
-        return { tags, values: read(new Map(data.map(({ k, v }) => [k, v]))), files };
+        return { tags, values: read(firstByKey(data)), files };
       },
       (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,

@@ -22,9 +22,9 @@ class Branch {
 }
 
 /**
- * Finds the entries of a document's data. They stay a plain list in the order in which they came, which may
- * hold a key several times until a conflict is resolved. The index is a tree of the keys' parts, so that a row is
- * read or moved without a look at the others.
+ * Finds the entries of a document's data. They stay a plain list in the order in which they came. It may hold a key
+ * several times until somebody has chosen a value: the first one counts, and the others go with it. The index is a tree of
+ * the keys' parts, so that a row is read or moved without a look at the others.
  */
 export class DataIndex {
   readonly #root = new Branch();
@@ -77,13 +77,14 @@ export class DataIndex {
     this.#take(entry);
   }
 
-  /** Removes the first entry of a key. */
   remove(key: string): void {
     const branch = descend(this.#root, key, childOf);
     if (!branch?.entry) return;
-    this.entries.splice(this.entries.indexOf(branch.entry), 1);
-    this.#count -= 1;
-    Object.assign(branch, branch.twin ?? new Branch(), { below: branch.below });
+    for (const entry of entriesOf(branch)) {
+      this.entries.splice(this.entries.indexOf(entry), 1);
+      this.#count -= 1;
+    }
+    Object.assign(branch, new Branch(), { below: branch.below });
     prune(this.#root, partsOf(key));
   }
 
@@ -106,7 +107,7 @@ export class DataIndex {
 
   #drop(branches: readonly Branch[]): void {
     if (branches.length === 0) return;
-    const gone = new Set(branches.map(({ entry }) => entry));
+    const gone = new Set(branches.flatMap(entriesOf));
     this.#count -= removeWhere(this.entries, (entry) => gone.has(entry)).length;
   }
 
@@ -182,9 +183,16 @@ function rowsOf(owners: readonly Branch[], positions: readonly number[] | undefi
   return rows;
 }
 
+/** All entries of one key. */
+function entriesOf(branch: Branch): DataEntry[] {
+  const entries: DataEntry[] = [];
+  for (let same: Branch | undefined = branch; same?.entry; same = same.twin) entries.push(same.entry);
+  return entries;
+}
+
 /** Adds all that holds an entry, here and below; or only what lies behind a part with a hyphen. */
 function collect(branch: Branch | undefined, found: Branch[], needsHyphen = false): void {
-  if (!needsHyphen) for (let same = branch; same?.entry; same = same.twin) found.push(same);
+  if (branch?.entry && !needsHyphen) found.push(branch);
   branch?.below?.forEach((child, part) => {
     collect(child, found, needsHyphen && !String(part).includes("-"));
   });
@@ -197,7 +205,7 @@ function collectSubKeys({ below }: Branch, start: string, found: Branch[]): void
 }
 
 function rename(branch: Branch, key: string): void {
-  for (let same: Branch | undefined = branch; same?.entry; same = same.twin) same.entry.k = key;
+  for (const entry of entriesOf(branch)) entry.k = key;
   if (!branch.below) return;
   const path = `${key}.`;
   branch.below.forEach((child, part) => {

@@ -14,6 +14,8 @@ interface Entry {
 export interface FieldValue extends Entry {
   /** By the ends of their keys: the text shown has "-display", the filter value "-filter". */
   readonly details: ReadonlyMap<string, unknown>;
+  /** Its place among several values of the field, until somebody has chosen one. */
+  readonly option?: number;
 }
 
 /** Most values have none: a document can have a hundred thousand. */
@@ -55,7 +57,8 @@ export function joinDetails(
   const values: FieldValue[] = [];
   for (const [k, all] of byKey)
     if (!areDetails.has(k))
-      for (const [place, { v }] of all.entries()) values.push({ k, v, details: detailsAt(k, place) });
+      for (const [place, { v }] of all.entries())
+        values.push({ k, v, details: detailsAt(k, place), option: place });
   return values;
 }
 

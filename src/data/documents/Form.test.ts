@@ -112,7 +112,7 @@ test("a row is deleted, and those below move up, each value once", () => {
     files: [{ key: "tbl.1.photo" }, { key: "tbl.2.photo" }],
     attachments: [{ keys: ["tbl.2.doc", "tbl.1.doc"] }],
   });
-  expect(form.getRecords("tbl.1.a").length).toBe(2);
+  expect(written(form.getRecords("tbl.1.a"))).toBe("tbl.1.a=1");
   form.keyOperation("tbl.", (row) => {
     if (row === 1) return false;
     return row > 1 ? row - 1 : undefined;
@@ -127,9 +127,7 @@ test("a row is deleted, and those below move up, each value once", () => {
 test("a row that has lost its last value doesn't count, however the value went", () => {
   const form = formWith("tbl.0.a=0 tbl.1.inner.0.a=1 tbl.2.a=2 tbl.2.a=conflict");
   form.removeRecord("tbl.2.a");
-  expect([form.getValue("tbl.2.a"), form.countData("tbl")]).toEqual(["conflict", 3]);
-  form.removeRecord("tbl.2.a");
-  expect(form.countData("tbl")).toBe(2);
+  expect([form.getValue("tbl.2.a"), form.countData("tbl")]).toEqual([null, 2]);
   form.keyOperation("tbl.1.inner.", () => false);
   expect([form.countData("tbl"), form.anyData("tbl.1."), written(form.data)]).toEqual([
     1,

@@ -2,6 +2,7 @@ import { computed } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
 import { reportFailure } from "../../base/events/reportFailure";
 import { detailEnds, ownerOf } from "../../base/templates/fieldValues";
@@ -81,7 +82,7 @@ export class LocalFormsController extends ViewController {
     const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const endOf = detailEnds(template.keyMap);
     const isCalculated = (key: string) => calculated.has(key) || calculated.has(ownerOf(key, endOf));
-    const entered = data.filter((entry) => !isMark(entry) && !isCalculated(entry.k));
+    const entered = firstValues(data).filter((entry) => !isMark(entry) && !isCalculated(entry.k));
     const dataSet = { name, data: copyDeep(entered) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
     template.set({ defaultData, dirty: true });

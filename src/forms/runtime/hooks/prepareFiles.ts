@@ -1,3 +1,4 @@
+import { firstFiles } from "../../../base/entries/firstContents";
 import { raise } from "../../../base/events/raise";
 import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { FileRef } from "../../../data/files/FileRef";
@@ -15,7 +16,7 @@ export function prepareFiles(form: OpenForm, component: Component): void {
   if (form.mode === "print") component.set({ showsFullSize: true });
   const sourceKey = dataKey && form.repeaters.toSource(dataKey);
   const isOwn = ({ key }: FileRef) => key === sourceKey || key === itemId;
-  const files = [...form.template.files.filter(isOwn), ...form.document.files.filter(isOwn)];
+  const files = [...form.template.files.filter(isOwn), ...firstFiles(form.document.files.filter(isOwn))];
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";
