@@ -8,6 +8,7 @@ import type { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
 import { hasConflicts } from "../data/documents/hasConflicts";
+import { closedIn } from "../data/documents/hiddenIn";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import type { Template } from "../data/templates/Template";
@@ -30,7 +31,7 @@ export class FormSwitch {
   async openSavedForm(form: Form, options: OpenOptions = {}): Promise<boolean> {
     const template = findTemplate(form);
     if (!template) return false;
-    if (!hasConflicts(form)) return this.openForm(form, options);
+    if (!hasConflicts(form, closedIn(form, template))) return this.openForm(form, options);
 
     const { defaultSelectIncomingData } = options;
     const isResolved = await this.viewport.open("conflictresolution", {

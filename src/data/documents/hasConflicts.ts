@@ -1,16 +1,13 @@
-import type { DataEntry } from "../../base/entries/DataEntry";
-import type { FileRef } from "../files/FileRef";
+import { firstFiles, firstValues } from "../../base/entries/firstContents";
+import type { AbstractForm } from "./AbstractForm";
 
-/** Whether a value or file is there more than once: the user has yet to say which one holds. */
-export function hasConflicts({
-  data,
-  files,
-}: {
-  data: readonly DataEntry[];
-  files: readonly FileRef[];
-}): boolean {
-  const keys = data.map(({ k }) => k);
-  const fileKeys = files.map(({ key, property = "src" }) => `${key} ${property}`);
-  const areUnique = new Set(keys).size === keys.length && new Set(fileKeys).size === fileKeys.length;
-  return !areUnique || files.some(({ option }) => option !== undefined);
+/** Whether a value or file is there more than once, and the user has yet to say which one holds. */
+export function hasConflicts(
+  { data, files }: Pick<AbstractForm, "data" | "files">,
+  isClosed: (dataKey: string) => boolean = () => false,
+): boolean {
+  const values = data.filter(({ k }) => !isClosed(k));
+  const media = files.filter(({ key }) => !isClosed(key));
+  const areUnique = firstValues(values).length === values.length && firstFiles(media).length === media.length;
+  return !areUnique || media.some(({ option }) => option !== undefined);
 }

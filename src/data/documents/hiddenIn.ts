@@ -1,17 +1,27 @@
-import { HIDDEN } from "../../base/templates/AccessRestriction";
+import { HIDDEN, OPEN } from "../../base/templates/AccessRestriction";
 import { fieldOf } from "../../base/templates/fieldOf";
 import { levelsShown } from "../../base/templates/levelsShown";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Template } from "../templates/Template";
 import type { AbstractForm } from "./AbstractForm";
 
+type Restricted = Pick<AbstractForm, "accessRestriction">;
+
 /** Tells by its data key what the user may not see in a document, though the device has it: formulas may need it. */
-export function hiddenIn(
-  { accessRestriction }: Pick<AbstractForm, "accessRestriction">,
-  template: Template,
-): (dataKey: string) => boolean {
+export function hiddenIn(form: Restricted, template: Template): (dataKey: string) => boolean {
+  const levelOf = levelsIn(form, template);
+  return (dataKey) => levelOf(dataKey) === HIDDEN;
+}
+
+/** Tells by its data key what the user may not change in a document. */
+export function closedIn(form: Restricted, template: Template): (dataKey: string) => boolean {
+  const levelOf = levelsIn(form, template);
+  return (dataKey) => levelOf(dataKey) !== OPEN;
+}
+
+function levelsIn({ accessRestriction }: Restricted, template: Template): (dataKey: string) => number {
   const restriction = accessRestriction ?? template.accessRestriction;
-  if (!restriction) return () => false;
+  if (!restriction) return () => OPEN;
   const levels = levelsShown(template, restriction);
-  return (dataKey) => levels.get(fieldOf(removeKeyIndices(dataKey), levels, ["-", "."])) === HIDDEN;
+  return (dataKey) => levels.get(fieldOf(removeKeyIndices(dataKey), levels, ["-", "."])) ?? OPEN;
 }

@@ -125,20 +125,27 @@ test.each<[string, Partial<MergeTemplateData>, Content, Content]>([
   expect(target).toMatchObject({ data: present.data ?? [], files: present.files ?? [], dirty: false });
 });
 
-test("what the user may not see in one of the documents is neither copied nor told", async () => {
-  const hiding = (key: string) => ({ isBlacklist: true, keyRestrictions: [{ key, type: 2 }] });
-  const source = [
-    { k: "a", v: 2 },
-    { k: "t.0.b", v: "secret" },
-    { k: "supplier", v: "LOT" },
-  ];
-  const { target, message } = await populate(
-    { mapAllKeys: true },
-    { data: source, accessRestriction: hiding("t.b") },
-    { data: [{ k: "a", v: 1 }], accessRestriction: hiding("a") },
-  );
-  expect([target.data, message]).toEqual([[{ k: "a", v: 1 }, source[2]], undefined]);
-});
+test.each([1, 2])(
+  "what the user may not see there, or not change here, isn't copied (level %i)",
+  async (type) => {
+    const restricting = (key: string, level: number) => ({
+      isBlacklist: true,
+      keyRestrictions: [{ key, type: level }],
+    });
+    const source = [
+      { k: "a", v: 2 },
+      { k: "t.0.b", v: "secret" },
+      { k: "supplier", v: "LOT" },
+      { k: "supplier", v: "not chosen yet" },
+    ];
+    const { target, message } = await populate(
+      { mapAllKeys: true },
+      { data: source, accessRestriction: restricting("t.b", 2) },
+      { data: [{ k: "a", v: 1 }], accessRestriction: restricting("a", type) },
+    );
+    expect([target.data, message]).toEqual([[{ k: "a", v: 1 }, source[2]], undefined]);
+  },
+);
 
 test("with a rule for it, the user decides later between two values", async () => {
   const { target } = await populate(

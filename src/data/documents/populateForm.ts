@@ -1,6 +1,7 @@
 import { compareStructural } from "mobx";
 import { totalsOf } from "../../base/calculation/Total";
 import { isCleared } from "../../base/entries/DataEntry";
+import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
 import { Const } from "../../base/reference/Const";
 import {
@@ -31,7 +32,7 @@ import type { MergeRelation } from "../templates/MergeRelation";
 import type { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
 import type { Form } from "./Form";
-import { hiddenIn } from "./hiddenIn";
+import { closedIn, hiddenIn } from "./hiddenIn";
 
 /** What keeps a document from being copied into another, as markup. */
 class Obstacle extends Error {}
@@ -66,11 +67,13 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const values = source.data.filter((entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k));
+  const values = firstValues(source.data).filter(
+    (entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k),
+  );
   const { plain, notes } = splitNotes(values, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(
-    source.files.filter(({ key }) => !isHidden(key)),
+    firstFiles(source.files).filter(({ key }) => !isHidden(key)),
     notes,
   ))
     content.takeMedia(media);
@@ -89,8 +92,8 @@ class MixedContent {
   readonly #targetKeys: ReadonlySet<string>;
   /** What the target works out itself, whatever the source has worked out: results, and what tables add up. */
   readonly #derived: ReadonlySet<string>;
-  /** The user could neither see what comes there nor decide about it. */
-  readonly #isHidden: (key: string) => boolean;
+  /** The user may not change what is there. */
+  readonly #isClosed: (key: string) => boolean;
   /** The fields whose conflicts the user decides; an empty key stands for all. */
   readonly #decided: ReadonlySet<string>;
 
@@ -102,7 +105,7 @@ class MixedContent {
   ) {
     this.#endInSource = detailEnds(from.keyMap);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
-    this.#isHidden = hiddenIn(target, to);
+    this.#isClosed = closedIn(target, to);
     const formulas = to.calculations.filter(({ formula, type }) => formula?.trim() && type !== "variable");
     const results = formulas.map(({ display = "" }) => display.slice(1, -1));
     this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key)]);
@@ -187,7 +190,7 @@ class MixedContent {
       throw new Obstacle(`Invalid mapping: ${quote(pattern)} found in origin template without target key.`);
     if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
     const target = mapping?.targetKey ?? pattern;
-    if (this.#derived.has(target) || this.#isHidden(target)) return undefined;
+    if (this.#derived.has(target) || this.#isClosed(target)) return undefined;
     if (!this.#targetKeys.has(target))
       throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
     return target;

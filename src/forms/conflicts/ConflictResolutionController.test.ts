@@ -1,6 +1,8 @@
 import { afterAll, afterEach, expect, test, vi } from "vitest";
 import { separators } from "../../base/numbers/numberFormat";
 import { Form } from "../../data/documents/Form";
+import { hasConflicts } from "../../data/documents/hasConflicts";
+import { closedIn } from "../../data/documents/hiddenIn";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { Template } from "../../data/templates/Template";
@@ -160,13 +162,19 @@ test("a field of several choices holds none twice, whichever stay; measured valu
   expect(form.data).toEqual([...measured, { k: "colors.0._", v: "Blue" }]);
 });
 
-test("a user isn't asked about what they may not see: what came first stays", async () => {
-  const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "rows.a", type: 2 }] };
-  const form = new Form({ data: twice, accessRestriction });
-  const window = open(form, true);
-  await vi.waitFor(() => expect(window.answer).toBe(true));
-  expect(form.data).toEqual(twice.slice(0, 2));
-});
+test.each([1, 2])(
+  "a user isn't asked about what they may not change: others will choose (level %i)",
+  async (type) => {
+    const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "rows.a", type }] };
+    const own = [1, 2].map((v) => ({ k: "own", v }));
+    const form = new Form({ data: [...own, ...twice], accessRestriction });
+    const window = open(form, true);
+    expect(window.conflicts.map(({ label }) => label)).toEqual(["own"]);
+    await window.commit();
+    expect(form.data).toEqual([own[1], twice[0], twice[2], twice[1]]);
+    expect([hasConflicts(form), hasConflicts(form, closedIn(form, template))]).toEqual([true, false]);
+  },
+);
 
 test("what came last is chosen at first, if that is wanted", () => {
   expect([...open(new Form({ data: twice }), true).chosen.values()]).toEqual([1]);

@@ -17,7 +17,7 @@ import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
 import type { Form } from "../../data/documents/Form";
-import { hiddenIn } from "../../data/documents/hiddenIn";
+import { closedIn } from "../../data/documents/hiddenIn";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { releaseFiles } from "../../data/files/releaseFiles";
@@ -54,12 +54,12 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   readonly #textOf = textsIn(this.inputs.template);
   readonly #values: ReadonlyMap<string, readonly FieldValue[]>;
   readonly #media: ReadonlyMap<string, readonly Media<FileRef>[]>;
-  readonly #isHidden: (key: string) => boolean;
+  readonly #isClosed: (key: string) => boolean;
 
   constructor(inputs: ConflictResolutionInputs, parent?: AnyController) {
     super(inputs, parent);
     const { form, template, defaultSelectIncomingData } = inputs;
-    this.#isHidden = hiddenIn(form, template);
+    this.#isClosed = closedIn(form, template);
     const noteKeys = drawingNotes(template.keyMap);
     const { plain, notes } = splitNotes(form.data, (key) => noteKeys.has(removeKeyIndices(key)));
     this.#values = groupBy(joinDetails(plain, detailEnds(template.keyMap)), ({ k }) => k);
@@ -71,11 +71,11 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     if (!this.conflicts.length) void this.commit();
   }
 
-  /** Of what the user may not see, the first content holds. */
+  /** What the user may not change is for others to choose. */
   @computed get conflicts(): readonly Conflict[] {
     const { template } = this.inputs;
     const isOpen = ([key, contents]: readonly [string, readonly unknown[]]) =>
-      contents.length > 1 && !this.#isHidden(key);
+      contents.length > 1 && !this.#isClosed(key);
     const values = [...this.#values].filter(isOpen).map(([key, entries]) => ({
       id: `value ${key}`,
       label: template.nameOfField(key),
@@ -111,7 +111,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   };
 
   #kept<T>(kind: "value" | "media", key: string, entries: readonly T[]): readonly T[] {
-    if (entries.length === 1 || this.#isHidden(key)) return entries.slice(0, 1);
+    if (entries.length === 1 || this.#isClosed(key)) return entries;
     const option = this.chosen.get(`${kind} ${key}`);
     return option === undefined ? [] : [entries[option]];
   }
