@@ -145,19 +145,20 @@ test("what can't be sent stays here, and the portal goes on with a new document"
 });
 
 test("a document with a value that is there twice is opened once that is settled", async () => {
-  const form = local({
-    editCached: true,
-    data: [
-      { k: "a", v: 1 },
-      { k: "a", v: 2 },
-    ],
-  });
+  const data = [1, 2].map((v) => ({ k: "a", v }));
+  const form = local({ editCached: true, dirty: true, data });
   const settle = vi.spyOn(viewport, "open").mockResolvedValueOnce(undefined).mockResolvedValueOnce(true);
   await inTime(forms.openSavedForm(form));
   expect([viewport.content?.alias, form.editCached]).toEqual(["portal", false]);
   await inTime(forms.openSavedForm(form));
   expect(settle).toHaveBeenCalledTimes(2);
   expect(panelInputs().form).toBe(form);
+
+  const discard = vi.spyOn(FormService, "discard").mockResolvedValue();
+  settle.mockResolvedValueOnce(undefined);
+  const unchanged = local({ editCached: true, data });
+  await inTime(forms.openSavedForm(unchanged));
+  expect(discard).toHaveBeenCalledExactlyOnceWith(unchanged);
 });
 
 test("a document whose template is missing or broken leaves the portal in place", async () => {

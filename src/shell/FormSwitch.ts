@@ -40,10 +40,10 @@ export class FormSwitch {
       defaultSelectIncomingData,
     });
     if (isResolved) return this.openForm(form, options);
-    if (!this.viewport.content) {
-      form.set({ editCached: false });
-      this.viewport.showPortal();
-    }
+    // As when an open document is left: others get one in which nothing was changed.
+    if (form.editCached && !form.dirty) await FormService.discard(form);
+    else form.set({ editCached: false });
+    if (!this.viewport.content) this.viewport.showPortal();
     return true;
   }
 
