@@ -8,6 +8,7 @@ import { flag, int, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
+import { isSameData } from "../../base/values/isSameData";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
@@ -33,6 +34,8 @@ export class Form extends record(
     editCached: flag(false),
     /** The user is notified when the document changes on the server. */
     watching: flag(),
+    /** What was typed into its fields and refused, by data key. It is for the user to mend, and never sent. */
+    refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),
   },
@@ -173,6 +176,11 @@ export class Form extends record(
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
     this.#noteEdit();
+  }
+
+  /** Keeps what was typed and refused until it is mended. */
+  keepRefused(refusedTexts: Readonly<Record<string, string>>): void {
+    if (!isSameData(refusedTexts, this.refusedTexts)) this.set({ refusedTexts, dirty: true, valid: false });
   }
 
   changeRowNames(change: (names: RowNames) => void): void {

@@ -48,7 +48,11 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  * and the newer of two attempts by `sentAt`.
  */
 export async function sendForm(data: Data): Promise<FormIO> {
-  const request = { jsonData: data, timeout: TIMEOUT, accepts: naming("formId") };
+  const request = {
+    jsonData: { ...data, refusedTexts: undefined },
+    timeout: TIMEOUT,
+    accepts: naming("formId"),
+  };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
     : await Request.put<Data>({

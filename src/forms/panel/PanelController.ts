@@ -90,7 +90,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       this.ended,
     );
     holdForm(inputs.form, this.ended, () => void this.#showAnew());
-    whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
+    whenPageHides(() => formController.current?.flush(), { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
     if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
   }
@@ -205,12 +205,6 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (this.ended.aborted) return;
     if (Forms.records.includes(form)) app.fire("opensavedform", form, { activePage: this.#activeIndex });
     else this.#closeForm();
-  }
-
-  /** Writes down what is being typed, as far as it has come. */
-  #keepTyped(): void {
-    this.pages.flush();
-    formController.current?.values.flush();
   }
 
   /** What is being edited counts first. False when the user is to stay. */

@@ -23,6 +23,7 @@ import type { FormPages } from "./FormPages";
 import { prepareComponent } from "./hooks/prepareComponent";
 import { ComboLists } from "./lists/ComboLists";
 import { Measurements } from "./Measurements";
+import { RefusedTexts } from "./RefusedTexts";
 import { Repeaters } from "./Repeaters";
 import { Rows } from "./Rows";
 import { Tables } from "./Tables";
@@ -50,6 +51,7 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly inputs = new FormulaInputs(this);
   readonly changes = new Changes(this);
   readonly values = new Values(this);
+  readonly refusedTexts = new RefusedTexts(this);
   readonly rows = new Rows(this);
   readonly deferredRows = new DeferredRows(this);
   readonly tables = new Tables(this);
@@ -89,13 +91,20 @@ export class OpenForm implements Initializer, DerivingForm {
       this.pages?.set({ isOpening: undefined });
       this.captions.update([]);
     });
+    this.refusedTexts.showAgain();
   }
 
   /** Writes what is being typed into the document, as far as it has come, and what rows store of themselves. */
   takeTyped(): void {
     if (!this.isReadOnly) this.deferredRows.finish();
+    this.flush();
+  }
+
+  /** Writes what is being typed into the document, as far as it has come. */
+  flush(): void {
     this.pages?.flush();
     this.values.flush();
+    this.refusedTexts.keep();
   }
 
   /** The form is left: what still happens on its pages changes nothing in the document. */

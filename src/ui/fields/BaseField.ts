@@ -134,9 +134,22 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.#pause.isPending) this.#takeText();
   }
 
+  /** A text that stands for no value leaves the one that it was typed over. */
   #takeText(): void {
     this.#pause.cancel();
-    this.#change(this.readTyped());
+    this.#change(this.typedError ? this.valueTypedOver : this.readTyped());
+    if (this.activeErrors.length) this.showErrors(this.getErrors());
+  }
+
+  /** What was typed and stands for no value: it stays in the field until it is mended. */
+  get refusedText(): string | undefined {
+    return this.typedError && this.typedText;
+  }
+
+  /** Shows a text again that was refused when the field was last there. */
+  retype(text: string): void {
+    this.enterText(text);
+    this.validate();
   }
 
   /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */
@@ -169,7 +182,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (!this.hasFocus) return;
     this.flush();
     this.hasFocus = false;
-    if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
+    if (this.typedText !== undefined && !this.typedError) this.forgetText();
     if (this.#isEntered) this.#lockIfRight();
     if (this.validateOnFocusLeave) this.validate();
     this.fire("blur");
@@ -241,7 +254,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Whether something else was entered than was loaded or saved, also a text that stands for no value. */
   get isEdited(): boolean {
-    return this.isDirty || Boolean(this.typedText && this.textError(this.typedText));
+    return this.isDirty || this.typedError !== undefined;
   }
 
   /** What the field holds now counts as loaded or saved. */
@@ -318,14 +331,18 @@ export class BaseField extends settings(fieldSettings, Component) {
     return text;
   }
 
-  /** Why a typed text stands for no value. Such a text stays in the field. */
+  /** Why what was typed stands for no value. */
+  protected get typedError(): string | undefined {
+    return this.typedText ? this.textError(this.typedText) : undefined;
+  }
+
+  /** Why a typed text stands for no value. */
   protected textError(_text: string): string | undefined {
     return undefined;
   }
 
   protected findErrors(): string[] {
-    const unreadable = this.typedText && this.textError(this.typedText);
-    if (unreadable) return [unreadable];
+    if (this.typedError) return [this.typedError];
     if (!this.allowBlank && (this.isEmpty || !String(this.value).trim())) return [this.blankText];
     const error = this.validator?.(this.value) ?? (this.isEmpty ? undefined : this.refusalOf(this.value));
     return error ? [error] : [];

@@ -92,14 +92,15 @@ export class NumberField extends settings(numberSettings, TextField) {
     if (this.value !== null) this.isUnreadable = false;
   }
 
-  /** The input begins anew when it is drawn again. */
+  /** The input begins anew, with the value, when it is drawn again. */
   protected override undrawn(): void {
     super.undrawn();
+    if (this.isUnreadable) this.forgetText();
     this.isUnreadable = false;
   }
 
-  protected override findErrors(): string[] {
-    return this.isUnreadable ? [NOT_A_NUMBER] : super.findErrors();
+  protected override get typedError(): string | undefined {
+    return this.isUnreadable ? NOT_A_NUMBER : super.typedError;
   }
 
   get #isEdited(): boolean {

@@ -49,6 +49,11 @@ export class PickerField extends settings(pickerSettings, TextField) {
     if (this.openOnFocus) this.expand();
   }
 
+  override retype(text: string): void {
+    super.retype(text);
+    this.collapse();
+  }
+
   override leave(): void {
     this.collapse();
     super.leave();

@@ -166,6 +166,19 @@ export class Table extends settings(tableSettings, Component) {
     return getSummary(this.source.records, column.summaryType, (row) => column.read(row));
   }
 
+  /** What was typed into a cell and is refused, by the cell's data key. */
+  get refusedTexts(): Readonly<Record<string, string>> {
+    const { edit, refusedText } = this.#grid?.editing ?? {};
+    return edit && refusedText ? { [this.pathOf(edit.record) + edit.column.id]: refusedText } : {};
+  }
+
+  /** Opens a cell with a text that was refused there before. */
+  retype(cellKey: string, text: string): void {
+    const { row, name } = this.parseCellKey(cellKey) ?? {};
+    const column = this.grid.columns.find(name ?? "");
+    if (row && column) this.grid.editing.retype(row, column, text);
+  }
+
   revealRow(position: number): void {
     const row = this.source.records[position];
     if (row) this.grid.reveal(row, "center");

@@ -104,6 +104,19 @@ export class CellEditing<R extends Entity> {
     return field;
   }
 
+  /** What was typed into the open editor and is refused. */
+  get refusedText(): string | undefined {
+    const field = this.edit?.field;
+    return field?.isEdited && !field.isValid() ? field.text : undefined;
+  }
+
+  /** Opens the editor on a cell with a text that was refused there before. */
+  retype(record: R, column: Column<R>, text: string): void {
+    if (!this.start(record, column)) return;
+    this.edit?.field.retype(text);
+    this.complete();
+  }
+
   /** Writes what has been typed so far, if it is right. The edit goes on, and cancelling it takes that back. */
   flush(): void {
     const { edit } = this;

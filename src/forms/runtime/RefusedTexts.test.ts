@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { BaseField } from "../../ui/fields/BaseField";
+import type { Table } from "../controls/tables/Table";
+import { openTestForm } from "./testing/openTestForm";
+
+const qty = { xtype: "numberfield", key: "qty" };
+const components = [
+  { ...qty, key: "sum" },
+  { xtype: "datefield", key: "day" },
+  { xtype: "timefield", key: "time" },
+  { xtype: "dynamicpanel", key: "rows", items: [{ xtype: "container", items: [qty] }] },
+  { xtype: "table", key: "tbl", columns: [{ xtype: "numbercol", key: "qty", text: "Qty", maxValue: 20 }] },
+];
+
+function open(document: object) {
+  const form = openTestForm(components, { document });
+  const typeInto = (dataKey: string, text: string) => {
+    const table = form.form.fields.getFieldOrTable(dataKey) as Table;
+    if (table.type === "table")
+      table.grid.editing.start(table.source.records[0], table.grid.columns.find("qty")!);
+    const field = table.type === "table" ? table.grid.editing.edit!.field : form.find<BaseField>(dataKey);
+    field.enter();
+    field.enterText(text);
+    field.leave();
+  };
+  return { ...form, typeInto };
+}
+
+test.each([
+  ["sum", 12.5, "13,5", 13],
+  ["day", "2026-12-01", "24.12.2026x", "2026-12-24"],
+  ["time", "09:30", "25:99", "10:00"],
+  ["rows.0.qty", 12.5, "13,5", 13],
+  ["tbl.0.qty", 12.5, "99", 13],
+])(
+  "what was typed into %s and refused leaves the value, and is there again after a reload",
+  (k, v, text, right) => {
+    const before = open({ data: [{ k, v }] });
+    before.typeInto(k, text);
+    before.form.flush();
+    const after = open(before.document.toStored());
+    expect([after.document.getValue(k), after.document.refusedTexts, after.document.valid]).toEqual([
+      v,
+      { [k]: text },
+      false,
+    ]);
+    expect(after.controller.beforeExit()).toBe(false);
+    after.typeInto(k, String(right));
+    expect([after.controller.beforeExit(), after.document.getValue(k), after.document.refusedTexts]).toEqual([
+      undefined,
+      right,
+      {},
+    ]);
+  },
+);
+
+test("a row that holds nothing else is there again, too", () => {
+  const before = open({ data: [{ k: "rows.0.qty", v: 1 }] });
+  before.find<BaseField & { addChild(): void }>("rows").addChild();
+  before.typeInto("rows.1.qty", "x");
+  before.form.flush();
+  const after = open(before.document.toStored());
+  expect(after.find<BaseField>("rows.1.qty").text).toBe("x");
+  expect(after.document.rowNames).toEqual(before.document.rowNames);
+});
