@@ -224,6 +224,17 @@ test("a template with a key that is there twice stays on the device", async () =
   expect((await server.client.post("template/", { keyMap })).status).toBe(400);
 });
 
+test("who has changed a template that somebody deletes is told how to keep the changes", async () => {
+  const template = new Template({ name: "Deleted", phantom: true });
+  await TemplateService.upload(template);
+  await server.client.delete(`template/${template.templateId}`);
+  template.set({ name: "Changed", dirty: true });
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  await expect(TemplateService.upload(template)).rejects.toMatchObject({ status: 404 });
+  expect(alert).toHaveBeenLastCalledWith("Template Deleted", expect.stringContaining("Copy"));
+  expect(template).toMatchObject({ name: "Changed", dirty: true });
+});
+
 test("an upload whose answer was lost is repeated; the same user's work on another device isn't undone", async () => {
   const [here] = Templates.records;
   const { templateId } = here;

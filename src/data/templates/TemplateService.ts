@@ -22,7 +22,10 @@ export interface SyncTarget {
   defaultMatchValues?: string[];
 }
 
+const IS_GONE = 404;
 const IS_LOCKED = 423;
+const HOW_TO_KEEP =
+  'Your changes are still on this device. To keep them, choose "Copy" in the template\'s menu, and upload the copy.';
 
 /** What the server does with templates. Each operation asks for the sign-in first. */
 export const TemplateService = {
@@ -115,7 +118,13 @@ async function uploadTemplate(template: Template): Promise<void> {
   const content = template.getData();
   const before = JSON.stringify(content);
   const sent = new TemplateIO(template.phantom ? { ...content, templateId: undefined } : content);
-  await sent.send(`${uploadId},${id}`);
+  try {
+    await sent.send(`${uploadId},${id}`);
+  } catch (error) {
+    const isGone = error instanceof RequestError && error.status === IS_GONE;
+    if (isGone) void UI.alert("Template Deleted", HOW_TO_KEEP);
+    throw error;
+  }
   const { templateId, lastChange } = sent;
   const isEdited = JSON.stringify(template.getData()) !== before;
   template.set({
