@@ -71,6 +71,20 @@ test.each([
   expect([field.value, field.activeErrors[0]]).toEqual([value, error]);
 });
 
+test.each([
+  ["1.234,5", 1234.5],
+  ["1.234.567", 1234567],
+  ["1,5", 1.5],
+  ["1.234", null],
+])("a user with a decimal comma types %s where the format has a point", (text, value) => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const field = createStored("numberfield", { format: "0,000.00" });
+  field.enter();
+  field.enterText(text);
+  field.leave();
+  expect(field.value).toBe(value);
+});
+
 test("what is no number stays to be mended", () => {
   const field = createStored("numberfield", { value: 3 });
   field.enter();

@@ -113,17 +113,19 @@ export class NumberField extends settings(numberSettings, TextField) {
 
   get #typedMarks(): NumberMarks {
     if (this.inputType === "number") return plainMarks;
-    const { format, decimalSeparator = separators.decimal } = this;
-    const thousands = format ? marksOf(format).thousands : separators.thousands;
-    return { decimal: decimalSeparator, thousands: thousands === decimalSeparator ? "" : thousands };
+    return { ...separators, decimal: this.decimalSeparator ?? separators.decimal };
   }
 
   get #shownMarks(): NumberMarks {
     return this.format && this.#isFormatted ? marksOf(this.format) : this.#typedMarks;
   }
 
+  /** Where the format shows the user's thousands mark as its decimal one, "1.234" could mean either; "1.234,5" can't. */
   #read(text: string): number | undefined {
-    return (isMobile ? parseKeyedNumber : parseNumber)(text, this.#typedMarks);
+    const marks = this.#typedMarks;
+    const isClear = marksOf(this.format ?? "").decimal !== marks.thousands || /[.,].*[.,]/.test(text);
+    const read = isMobile ? parseKeyedNumber : parseNumber;
+    return read(text, isClear ? marks : { ...marks, thousands: "" });
   }
 
   #fixed(value: number): number {
