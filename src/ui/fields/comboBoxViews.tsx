@@ -16,12 +16,11 @@ drawComponents(ComboBox, (field) =>
 );
 
 drawComponents(TagField, (field) => {
-  const isTyping = field.isTypable && !field.isDisabled;
   const listProps = listInputProps(field);
   const input = textInput(field, {
     ...listProps,
     onClick: undefined,
-    className: classNames("field-input", !isTyping && field.chosen.length > 0 && "unseen"),
+    className: classNames("field-input", field.chosen.length > 0 && !field.text && "behind-tags"),
     placeholder: field.isEmpty ? listProps.placeholder : undefined,
   });
   return fieldFrame(
