@@ -117,13 +117,14 @@ test("a size chart has rows of its own, beside the plan that gives it its sizes"
   ]);
 });
 
-test("rows of several documents follow one another, single values come from the first", () => {
+test("rows of several documents follow one another, single values come from the first that has any", () => {
   const sources = [
-    { name: "A", "items.0.qty": 1, "items.1.qty": 2 },
-    { name: "B", "items.0.qty": 3, secret: "x" },
+    { name: "A", note: "", "items.0.qty": 1, "items.1.qty": 2 },
+    { name: "B", note: "late", "items.0.qty": 3, secret: "x" },
   ];
-  expect(merge(sources, {}, ["name", "items.qty"])).toEqual([
+  expect(merge(sources, {}, ["name", "note", "items.qty"])).toEqual([
     ["name", "A"],
+    ["note", "late"],
     ["items.0.qty", 1],
     ["items.1.qty", 2],
     ["items.2.qty", 3],

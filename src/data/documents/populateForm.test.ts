@@ -66,16 +66,18 @@ test("values go where the relation sends them, in their rows, and count as edite
       data: [
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
+        { k: "supplier", v: "" },
         { k: "t.0.b", v: "not copied" },
         { k: "t.0.$row", v: "t.0." },
         ...derived.map((k) => ({ k, v: 1 })),
       ],
     },
-    { data: [{ k: "a", v: "5" }, ...derived.map((k) => ({ k, v: 2 }))] },
+    { data: [{ k: "a", v: "5" }, { k: "supplier", v: "kept" }, ...derived.map((k) => ({ k, v: 2 }))] },
   );
   expect(answer).toBe(target);
   expect(target.data).toEqual([
     { k: "a", v: 5 },
+    { k: "supplier", v: "kept" },
     ...derived.map((k) => ({ k, v: 2 })),
     { k: "t.2.b", v: "Y" },
   ]);
