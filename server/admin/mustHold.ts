@@ -27,10 +27,14 @@ export function mustHoldUser(store: Store, caller: Caller, user: User, old?: Use
 /** Otherwise whoever manages users could widen a role of their own, or reach other dividers through a colleague. */
 export function mustHoldRole(store: Store, caller: Caller, role: Role, old?: Role): void {
   if (caller.has() || (old && !differ(role, old, rightsOfRole))) return;
+  const own = permissionsOf(caller.user, rolesOf(store, caller));
+  if (!include(own, permissionsOf({ divs: caller.user.divs }, [role]))) throw notYours();
   const holders = store.users.where(({ userRoleIds }) => userRoleIds.includes(role.roleId));
-  const people = [caller.user, ...holders];
-  const divs = people.every((user) => user.divs.length) ? people.flatMap((user) => user.divs) : [];
-  if (!holds(store, caller, { divs }, [role])) throw notYours();
+  for (const user of holders.filter(({ roles }) => !roles.includes("Admin"))) {
+    const before = rolesOf(store, { user, tenantId: caller.tenantId });
+    const after = before.map((each) => (each.roleId === role.roleId ? role : each));
+    if (!include([...own, ...permissionsOf(user, before)], permissionsOf(user, after))) throw notYours();
+  }
 }
 
 function holdsUser(store: Store, caller: Caller, user: User): boolean {
@@ -44,8 +48,9 @@ function holdsUser(store: Store, caller: Caller, user: User): boolean {
   return (
     user.roles.every((role) => caller.has(role)) &&
     (!own.isReadOnly || user.isReadOnly === true) &&
-    holds(store, caller, user, rolesOf(store, other)) &&
-    !seesMore(store, caller, other)
+    include(permissionsOf(own, rolesOf(store, caller)), permissionsOf(user, rolesOf(store, other))) &&
+    !seesMore(store, caller, other) &&
+    !opensMore(store, caller, other)
   );
 }
 
@@ -57,21 +62,32 @@ function seesMore(store: Store, caller: Caller, other: Caller): boolean {
   return mayView && store.templates.find(isShown) !== undefined;
 }
 
-/** Whether the caller may do everything with the company's documents that a user with these roles may. */
-function holds(store: Store, caller: Caller, user: Holder, roles: readonly Role[]): boolean {
-  const ownRoles = rolesOf(store, caller);
-  const held = permissionsOf(caller.user, ownRoles);
+/** Roles also open the tags, reports, form groups and chats that name them, whatever their levels. */
+function opensMore(
+  { tags, reportAccess, formGroups, channels }: Store,
+  caller: Caller,
+  other: Caller,
+): boolean {
+  const roleIds = other.roleIds.filter((roleId) => !caller.roleIds.includes(roleId));
+  const isNamedIn = ({ userRoleIds }: Pick<User, "userRoleIds">) =>
+    roleIds.some((roleId) => userRoleIds.includes(roleId));
   return (
-    covers(new Set(dividersOf(caller.user, ownRoles)), new Set(dividersOf(user, roles))) &&
-    permissionsOf(user, roles).every((wanted) =>
-      held.some(
-        ({ right, level, places, conditions }) =>
-          right === wanted.right &&
-          (level === "All" || level === wanted.level) &&
-          covers(places, wanted.places) &&
-          (conditions.length === 0 || isDeepStrictEqual(conditions, wanted.conditions)),
-      ),
-    )
+    [tags, reportAccess, formGroups].some((items) => items.all().some(isNamedIn)) ||
+    roleIds.some((roleId) => channels.hasAny("role", roleId))
+  );
+}
+
+/** Whether the first permissions allow all that the second ones do. */
+function include(held: readonly Permission[], others: readonly Permission[]): boolean {
+  return others.every((wanted) =>
+    held.some(
+      ({ right, level, dividers, places, conditions }) =>
+        right === wanted.right &&
+        (level === "All" || level === wanted.level) &&
+        covers(dividers, wanted.dividers) &&
+        covers(places, wanted.places) &&
+        (conditions.length === 0 || isDeepStrictEqual(conditions, wanted.conditions)),
+    ),
   );
 }
 
@@ -79,8 +95,10 @@ type Holder = Pick<User, "divs" | "isReadOnly" | Right>;
 
 /** One right to some documents. */
 interface Permission {
-  right: Right;
+  /** Everybody may "reach" the lists, tags and reports of their dividers. */
+  right: Right | "reach";
   level: Level;
+  dividers: ReadonlySet<string>;
   /** Templates or dividers that the documents belong to; none for all. */
   places: ReadonlySet<string>;
   conditions: unknown[];
@@ -88,18 +106,22 @@ interface Permission {
 
 /** What a user may do by themselves: what they are given access to is decided for each document. */
 function permissionsOf(user: Holder, roles: readonly Role[]): Permission[] {
+  const dividers = new Set(dividersOf(user, roles));
+  const unlimited = { dividers, places: new Set<string>(), conditions: [] };
   const sources = roles.map((role) => ({
     role,
+    dividers,
     places: new Set(role.templateIds.length ? role.templateIds : role.divs),
     conditions: role.restrictor?.segments ?? [],
   }));
   const usable = rights.filter((right) => right === "view" || !user.isReadOnly);
   const permissions = usable.flatMap((right) => {
     const own = user[right];
-    if (own) return { right, level: own, places: new Set<string>(), conditions: [] };
+    if (own) return { right, level: own, ...unlimited };
     return sources.map(({ role, ...limits }) => ({ right, level: role[right] ?? "", ...limits }));
   });
-  return permissions.filter(({ level }) => level && level !== "Permit");
+  const reach: Permission = { right: "reach", level: "All", ...unlimited };
+  return [reach, ...permissions.filter(({ level }) => level && level !== "Permit")];
 }
 
 /** Whether one limit lets through all that another one does. An empty one lets everything through. */

@@ -96,8 +96,15 @@ test("whoever manages users gets no further by their own levels, roles and divid
   const role = (members: object) => admin.post("account/role/", { name: "Role", ...members });
   const { roleId: northern } = (await role({ view: "All", divs: ["North"] })).json;
   const { roleId: southern } = (await role({ divs: ["South"] })).json;
+  const [plain, approver, board] = [await role({}), await role({}), await role({})].map(
+    ({ json }) => json.roleId,
+  );
+  await admin.post("tag/", { name: "Final", userRoleIds: [approver] });
+  await admin.post("chat/channels/private", { members: [], memberRoleIds: [board] });
   const userRoleIds = [inspectorRole.roleId];
   await admin.post("users/", { email: "colleague@vexo.example", userRoleIds });
+  const northerner = { email: "north@vexo.example", view: "All", divs: ["North"], userRoleIds: [plain] };
+  await admin.post("users/", northerner);
   const total = async () => (await inspector.get("form/")).json.total;
 
   await admin.put(own, { roles: ["UserAdmin"], view: "Own", userRoleIds });
@@ -106,6 +113,7 @@ test("whoever manages users gets no further by their own levels, roles and divid
   const attempts: { rights: object; refused: [string, string, object] }[] = [
     { rights: { view: "Own" }, refused: ["PUT", own, { view: "" }] },
     { rights: { view: "Own" }, refused: ["POST", "users/", { email, userRoleIds }] },
+    { rights: { view: "Own" }, refused: ["PUT", `account/role/${plain}`, { divs: ["South"] }] },
     {
       rights: { view: "", divs: ["North"] },
       refused: ["POST", "account/role/", { name: "New", divs: ["South"] }],
@@ -120,6 +128,8 @@ test("whoever manages users gets no further by their own levels, roles and divid
     },
     // What a restriction hides from inspectors.
     { rights: { view: "All", userRoleIds }, refused: ["PUT", own, { userRoleIds: [] }] },
+    { rights: {}, refused: ["PUT", own, { userRoleIds: [...userRoleIds, approver] }] },
+    { rights: {}, refused: ["PUT", own, { userRoleIds: [...userRoleIds, board] }] },
   ];
   for (const { rights, refused } of attempts) {
     expect((await admin.put(own, rights)).status).toBe(200);
@@ -128,6 +138,9 @@ test("whoever manages users gets no further by their own levels, roles and divid
   await admin.put(own, { view: "Own" });
   expect(await total()).toBe(few);
   expect((await inspector.post("users/", { email, view: "Own", userRoleIds })).status).toBe(200);
+  // What the colleague can do already isn't handed out.
+  await admin.put(`account/role/${plain}`, { view: "All", divs: ["South"] });
+  expect((await inspector.put(`account/role/${plain}`, { view: "Own" })).status).toBe(200);
 });
 
 test("an interrupted connection shares nothing, and a closed company signs in no more and gets nothing", async () => {

@@ -25,6 +25,7 @@ export function seedFreelancer(
     tenantId,
     userName: "freelancer@vexo.example",
     email: "freelancer@vexo.example",
+    ownAddress: "freelancer@vexo.example",
     name: "Nguyễn Thị Hồng",
     title: "Freelance Inspector",
     country: "VN",
