@@ -50,6 +50,9 @@ const SearchBar = observer(({ browser }: BarProps) => {
         emptyText={glyphOf("magnifying-glass") + searchHint(pageSize.width)}
         value={searchTerm ?? ""}
         onChange={(term: string) => search.set({ searchTerm: term || null })}
+        field={(field) =>
+          field.on("specialkey", (_, { key }) => void (key === "Enter" && loader.loadChanged()))
+        }
       />
       <Field
         type="numberfield"
