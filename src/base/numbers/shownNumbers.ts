@@ -23,9 +23,10 @@ export function showNumber(value: unknown, format: string): string {
 /** A number as its field shows it while nobody types. */
 export function numberInField(value: number, look: NumberLook): string {
   const { format, allowDecimals = true, decimalPrecision = 2 } = look;
-  const rounded = roundTo(value, allowDecimals ? decimalPrecision : 0);
+  const places = allowDecimals ? decimalPrecision : 0;
+  const rounded = roundTo(value, places);
   if (!format) return plainNumber(rounded);
-  return formatNumber(rounded, allowDecimals ? format : withoutDecimals(format), marksOf(format));
+  return formatNumber(rounded, places > 0 ? format : withoutDecimals(format), marksOf(format));
 }
 
 /** A number as a table shows it: with all decimal places of its column, if the template has no format for it. */

@@ -38,6 +38,7 @@ test.each([
   [{ decimalPrecision: 4 }, 0.1 + 0.2, "0.3"],
   [{ allowDecimals: false, format: "0,000.00" }, 1234.5, "1,235"],
   [{ allowDecimals: false, format: "0,000" }, 1234, "1234"],
+  [{ decimalPrecision: 0, format: "0,000" }, 12, "12"],
 ])("with %j, the result %d is shown as %s and keeps its digits", (settings, value, text) => {
   const field = createStored("numberfield", { ...settings, value });
   expect([field.text, field.value]).toEqual([text, value]);
