@@ -2,6 +2,7 @@ import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { chosenText } from "../../src/base/templates/chosenText.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { nameOfButton } from "../../src/base/templates/radioButtons.ts";
@@ -205,15 +206,18 @@ export class PageReader {
   }
 
   #entriesOf(part: Part): DataEntry[] {
-    const { place } = part;
+    const { component, place } = part;
     const source = this.form.repeaters.toSource(place);
+    const isRepeatedText = source !== place && !component.xtype.endsWith("tagfield");
+    const text = isRepeatedText ? chosenText(this.form.document, source) : null;
+    if (text) return [{ k: place, v: text }];
     const entries = this.form.document
       .getRecords(source, true)
       .map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
     if (entries.length > 0) return entries;
     const v = this.valueOf(part);
     if (v === undefined || v === null) return [];
-    if (part.component.xtype !== "vexo-tagfield") return [{ k: place, v }];
+    if (component.xtype !== "vexo-tagfield") return [{ k: place, v }];
     return [v].flat().map((each, at) => ({ k: `${place}.${at}._`, v: each }));
   }
 }

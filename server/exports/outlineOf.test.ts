@@ -1,16 +1,18 @@
 import { expect, test } from "vitest";
+import type { Repeater } from "../../src/base/templates/KeyMapRow.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
 
 /** What a document prints that has values in the first of two fields, "a". */
-function print(xtype: string, values: Record<string, unknown>, settings = {}) {
+function print(xtype: string, values: Record<string, unknown>, settings = {}, repeaters: Repeater[] = []) {
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
   const listReference = { type: "user", listId: "points" };
   const keyMap = [{ key: "a.mp", listReference }, { key: "a._", listReference }, { key: "a._-display" }];
-  const template = { name: "T", pages: [{ xtype: "page", items }], keyMap, files: [], attachments: [] };
+  const pages = [{ xtype: "page", items }];
+  const template = { name: "T", pages, keyMap, repeaters, files: [], attachments: [] };
   const points = { valueField: true, items: [{ t: "Chest width", v: "ch" }] };
   const content = {
     templateId: "t",
@@ -77,6 +79,12 @@ test.each([
   ["displayfield", { a: true }, {}, "true"],
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });
+});
+
+test("a text field repeats several chosen items as one text", () => {
+  const chosen = { "a.0._": "ch", "a.0._-display": "Chest", "a.1._": "Waist" };
+  const printed = print("vexo-tagfield", chosen, {}, [{ from: "a", to: ["b"] }]);
+  expect(printed).toContainEqual({ kind: "value", label: "b", text: "Chest, Waist" });
 });
 
 test("a size chart names its points as the screen does, and keeps the place of a piece that wasn't measured", () => {

@@ -44,6 +44,21 @@ test("what shows another field's data can't be filled in: it stores nothing", as
   expect(document.data).toEqual([]);
 });
 
+test("a text field names what was chosen in a field of several choices, also when opened again", () => {
+  const components = [
+    { xtype: "vexo-tagfield", key: "colours" },
+    { xtype: "textfield", key: "copy" },
+  ];
+  const template = { repeaters: [{ from: "colours", to: ["copy"] }] };
+  const data = { "colours.0._": "R", "colours.0._-display": "Red" };
+  const { find } = openTestForm(components, { template, data });
+  expect(find<BaseField>("copy").getValue()).toBe("Red");
+  find<BaseField>("colours").setValue(["Blue", "Green"]);
+  expect(find<BaseField>("copy").getValue()).toBe("Blue, Green");
+  find<BaseField>("colours").setValue([]);
+  expect(find<BaseField>("copy").isEmpty).toBe(true);
+});
+
 test("photos that are shown again move with their rows, which can be photos themselves", () => {
   const photo = { xtype: "photofield", key: "photo" };
   const { find } = openTestForm(

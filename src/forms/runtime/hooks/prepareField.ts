@@ -1,3 +1,4 @@
+import { chosenText } from "../../../base/templates/chosenText";
 import type { Component } from "../../../ui/Component";
 import type { TagRow } from "../../../ui/fields/Tag";
 import type { TagField } from "../../../ui/fields/TagField";
@@ -12,7 +13,9 @@ export function prepareField(form: OpenForm, field: Component): void {
   const sourceKey = form.repeaters.toSource(dataKey);
   const isCleared = form.document.isCleared(sourceKey);
   if (isCleared) field.set({ value: null });
-  const value = isCleared ? null : (form.document.getValue(sourceKey) ?? field.initialSettings.value);
+  const repeated = sourceKey === dataKey ? null : chosenText(form.document, sourceKey);
+  const stored = form.document.getValue(sourceKey) ?? repeated;
+  const value = isCleared ? null : (stored ?? field.initialSettings.value);
   if (value === null || value === undefined) hideEmpty(form, field);
   else field.set({ value: readItem(form, field, sourceKey, value) });
 }

@@ -1,3 +1,4 @@
+import { chosenText } from "../../../base/templates/chosenText";
 import type { Row } from "../../../base/templates/itemsOfRows";
 import { itemDetails } from "../../../base/templates/listOffers";
 import type { Component } from "../../../ui/Component";
@@ -11,7 +12,9 @@ import { dataKeysOf } from "./dataListItems";
  * has renamed since, or doesn't have any more.
  */
 export function readItem(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
-  if (!(field instanceof ComboBox) || value === null) return value;
+  if (!(field instanceof ComboBox))
+    return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
+  if (value === null) return value;
   const { displayField, valueField = displayField } = field;
   const text = form.document.getValue(`${dataKey}-display`);
   const f = form.document.getValue(`${dataKey}-filter`);
