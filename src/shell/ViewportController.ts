@@ -1,6 +1,7 @@
 import { action, autorun, observable, observableRef, reaction, runInAction, when } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
 import { deviceOwner } from "../base/page/deviceOwner";
+import { viewState } from "../base/page/viewState";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
@@ -160,6 +161,7 @@ export class ViewportController extends ViewController {
       this.stage = new Stage(undefined, this);
       await this.#forms?.abandon();
       await this.#updateUserState(signedIn);
+      viewState.clear();
     } finally {
       this.showPortal();
     }

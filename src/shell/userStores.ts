@@ -1,6 +1,6 @@
 import { reportFailure } from "../base/events/reportFailure";
+import { deviceNotes } from "../base/page/deviceNotes";
 import { deviceOwner } from "../base/page/deviceOwner";
-import { viewState } from "../base/page/viewState";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
@@ -63,7 +63,7 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   const isSameUser = accountOf(deviceOwner.current).userId === accountOf(next).userId;
   const files = await eraseCopies();
   await Promise.all(stores.map(claimUnmarked));
-  if (deviceOwner.changeTo(next)) viewState.clear();
+  if (deviceOwner.changeTo(next)) deviceNotes.clear();
   for (const store of stores) store.reset();
   await Promise.all(stores.map((store) => store.load()));
   releaseFiles(files);

@@ -1,10 +1,16 @@
 import { observable } from "mobx";
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import { deviceNotes } from "./deviceNotes";
 import { viewState } from "./viewState";
 
-test("dates, lists and plain objects come back as they were", () => {
+beforeEach(() => viewState.clear());
+
+test("a new page finds views as any tab has left them last, with dates and lists; later, as it leaves them itself", () => {
   const state = { start: new Date(2026, 0, 31), tags: ["a"], sorting: { by: "name" }, end: null };
   viewState.save("rf", state);
+  viewState.clear();
+  expect([viewState.load("rf"), viewState.load("rf-grid")]).toEqual([state, undefined]);
+  for (const id of ["rf", "rf-grid"]) deviceNotes.save(id, { tags: ["of another tab"] });
   expect([viewState.load("rf"), viewState.load("rf-grid")]).toEqual([state, undefined]);
 });
 
@@ -26,11 +32,11 @@ test("a view takes up its last state, and saves what changes until it ends", () 
   expect(viewState.load<{ width: number }>("panel")?.width).toBe(300);
 });
 
-test("a full device keeps no state, and nothing fails", () => {
+test("a full device keeps no notes, and nothing fails", () => {
   const full = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");
   });
-  expect(() => viewState.save("full", { width: 1 })).not.toThrow();
+  expect(() => deviceNotes.save("full", { width: 1 })).not.toThrow();
   full.mockRestore();
-  expect(viewState.load("full")).toBeUndefined();
+  expect(deviceNotes.load("full")).toBeUndefined();
 });

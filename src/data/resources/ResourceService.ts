@@ -1,5 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import { viewState } from "../../base/page/viewState";
+import { deviceNotes } from "../../base/page/deviceNotes";
 import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
@@ -36,13 +36,13 @@ export const ResourceService = {
   /** The lists come second: which ones the device needs, its templates say. */
   async syncTemplates(): Promise<void> {
     const session = currentSession();
-    viewState.save(SYNCED, null);
+    deviceNotes.save(SYNCED, null);
     try {
       const failures = await TemplateService.sync();
       await ListService.sync();
       await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
       // A company's first users are there before its first template: their devices look again at the next start.
-      if (!failures.length && hasTemplate()) viewState.save(SYNCED, session);
+      if (!failures.length && hasTemplate()) deviceNotes.save(SYNCED, session);
       finishIfCutOff(failures);
     } catch (error) {
       finishIfCutOff([error]);
@@ -63,7 +63,7 @@ export const ResourceService = {
 
   /** Takes up the synchronisation of this session, when it was cut off or never began. */
   async finishSync(): Promise<void> {
-    if (Account.isLoggedIn() && viewState.load(SYNCED) !== currentSession()) await ResourceService.sync();
+    if (Account.isLoggedIn() && deviceNotes.load(SYNCED) !== currentSession()) await ResourceService.sync();
   },
 };
 

@@ -1,6 +1,7 @@
 import { observable } from "mobx";
 import { onTestFinished, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { viewState } from "../../base/page/viewState";
 import { Account } from "../../core/session/Account";
 import { CurrentUser } from "../../core/session/CurrentUser";
 import { Forms } from "../../data/documents/Forms";
@@ -64,10 +65,20 @@ export function setUpPortal(...screens: Alias[]) {
     for (const collection of [FormsRemote, FormsRemoteChildren, FormFilters, Forms, Templates])
       collection.reset();
     localStorage.clear();
+    viewState.clear();
     setClock();
     vi.restoreAllMocks();
     vi.unstubAllGlobals();
   });
+
+  const open = (inputs: PortalInputs = {}) => new PortalController(inputs, viewport);
+  /** The latest request of this kind, once it has gone out. */
+  async function last(line = "GET form/"): Promise<Asked> {
+    await settle();
+    const found = asked.filter((request) => request.line === line).at(-1);
+    if (!found) throw new Error(`${line} is not among ${asked.map((request) => request.line)}`);
+    return found;
+  }
 
   return {
     clock,
@@ -76,13 +87,14 @@ export function setUpPortal(...screens: Alias[]) {
     settle,
     signIn: vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never),
     notices: vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined),
-    open: (inputs: PortalInputs = {}) => new PortalController(inputs, viewport),
-    /** The latest request of this kind, once it has gone out. */
-    async last(line = "GET form/"): Promise<Asked> {
-      await settle();
-      const found = asked.filter((request) => request.line === line).at(-1);
-      if (!found) throw new Error(`${line} is not among ${asked.map((request) => request.line)}`);
-      return found;
+    open,
+    last,
+    /** A portal that lists these documents. */
+    async openWith(...forms: Parameters<typeof found>): Promise<PortalController> {
+      const portal = open();
+      void portal.browser.loader.loadForms();
+      await (await last()).answer(found(...forms));
+      return portal;
     },
   };
 
