@@ -25,10 +25,8 @@ const [TASKS, PORTAL, LOCAL, TEMPLATES] = [
 class Letter extends ViewController {}
 
 test("who comes back from a document finds list, ticks and bookmark without a request", async () => {
-  const { open, last, asked, settle } = setUpPortal(LOCAL);
-  const first = open();
-  void first.browser.loader.loadForms();
-  await (await last()).answer(found(1, 2, 3));
+  const { open, openWith, asked, settle } = setUpPortal(LOCAL);
+  const first = await openWith(1, 2, 3);
   first.browser.list.selection.select(FormsRemote.records.slice(0, 2));
   app.fire("openform", new Form({ formId: id(3) }));
   first.end();
@@ -44,10 +42,33 @@ test("who comes back from a document finds list, ticks and bookmark without a re
   expect(asked).toHaveLength(1);
 });
 
+test.each(["wasn't sent yet", "wasn't answered yet"])(
+  "who has begun a search that %s finds its documents, and no ticks of the former ones",
+  async (progress) => {
+    const { open, openWith, last, clock } = setUpPortal(LOCAL);
+    const first = await openWith(1, 2);
+    first.browser.list.checkAll();
+    first.browser.search.set({ searchTerm: "other" });
+    if (progress === "wasn't answered yet") {
+      await clock.advance(300);
+      const request = await last();
+      first.end();
+      await request.answer(found(2, 3));
+    } else first.end();
+
+    const { browser } = open();
+    const request = await last();
+    expect(request.params.get("search")).toBe("other");
+    await request.answer(found(2, 3));
+    expect([FormsRemote.records.map(({ formId }) => formId), browser.selected]).toEqual([[id(2), id(3)], []]);
+  },
+);
+
 test("a new document refreshes the list, which keeps its ticks; one that stays on the device is shown there", async () => {
-  const { open, last, clock } = setUpPortal(LOCAL);
-  FormsRemote.loadData(found(1, 2).forms);
-  viewState.save("rf-grid", { selected: [id(1), id(2)] });
+  const { open, openWith, last, clock } = setUpPortal(LOCAL);
+  const first = await openWith(1, 2);
+  first.browser.list.checkAll();
+  first.end();
   const sent = open({ focusedForm: new Form({ formId: id(9) }) });
   await (await last()).answer(found(9, 1));
   expect([sent.browser.selected, sent.model.refreshRemoteForms]).toEqual([[FormsRemote.find(id(1))], false]);
@@ -69,12 +90,12 @@ test.each([
   ["is loaded again when others follow it", { map: [{ sourceKey: "a", targetKey: "a", update: true }] }, 1],
   ["stays when the relation of its template is off", { action: 0, updateAllKeys: true }, 0],
 ])("the list that shows a submitted document %s", async (_, relation, requests) => {
-  const { open, asked, settle } = setUpPortal(LOCAL);
-  FormsRemote.loadData(found(1, 2).forms);
+  const { open, openWith, asked, settle } = setUpPortal(LOCAL);
+  (await openWith(1, 2)).end();
   Templates.loadData([{ id: "t", templateId: "t", mergeSettings: { action: 1, ...relation } }]);
   open({ focusedForm: new Form({ formId: id(1), templateId: "t" }) });
   await settle();
-  expect(asked).toHaveLength(requests);
+  expect(asked).toHaveLength(1 + requests);
 });
 
 test("edit mode brings its tab and takes it away; a guard keeps its tab; old states hold positions", async () => {

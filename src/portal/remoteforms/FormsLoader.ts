@@ -21,8 +21,6 @@ type Query = DocumentQuery | { form: readonly string[] };
 type Found = readonly FormIO[] | undefined;
 
 interface LoaderEvents {
-  /** The delay after a change is over. */
-  delayed: [];
   /** A request goes out. */
   request: [];
 }
@@ -34,6 +32,8 @@ export class FormsLoader {
   @observable accessor illustration: Illustration | undefined = "START_SCREEN";
   /** Linked documents are on their way: every other load is refused. */
   @observable accessor suspendLoadForms = false;
+  /** What the last request was for. */
+  askedFor: string | undefined;
   readonly #delay = new Delay();
   #underWay: Promise<Found> | undefined;
 
@@ -46,7 +46,7 @@ export class FormsLoader {
   /** Goes on where the last browser left off: with its documents, or else by asking for them again. */
   start(): void {
     if (this.suspendLoadForms) return;
-    if (FormsRemote.isLoaded && !FormsRemote.isLoading) this.#showResult();
+    if (this.isListed && !FormsRemote.isLoading) this.#showResult();
     else if (!this.search.isEmpty || FormsRemote.lastParams) void this.loadForms({ force: true });
   }
 
@@ -58,7 +58,6 @@ export class FormsLoader {
   /** The delayed load, at once. */
   loadChanged(): Promise<Found> {
     this.cancelDelayed();
-    this.events.fire("delayed");
     return this.loadForms();
   }
 
@@ -80,6 +79,11 @@ export class FormsLoader {
     } finally {
       this.#suspend(false);
     }
+  }
+
+  /** Whether the list is that of this search, or of a link that was followed meanwhile. */
+  get isListed(): boolean {
+    return FormsRemote.isLoaded && FormsRemote.listedFor === this.#purposeOf(FormsRemote.lastParams);
   }
 
   /** Whether the listed documents were asked for by their ids, not by the search. */
@@ -119,12 +123,18 @@ export class FormsLoader {
   async #request(params: Record<string, unknown>): Promise<Found> {
     this.#illustrate(undefined);
     this.events.fire("request");
+    this.askedFor = this.#purposeOf(params);
     const failure = await FormsRemote.load({ params }).then(() => undefined, failureOf);
     if (FormsRemote.lastParams !== params) return undefined;
     this.#underWay = undefined;
     if (failure) this.#illustrate(failure);
     else this.#showResult();
     return failure ? undefined : FormsRemote.records;
+  }
+
+  /** Another search ends the list of a link, too. */
+  #purposeOf({ form }: Record<string, unknown> = {}): string {
+    return JSON.stringify([form, this.search.conditions]);
   }
 
   #showResult(): void {

@@ -47,13 +47,11 @@ export class RemoteFormsController extends ViewController {
   readonly actions = new SelectionActions(this);
   /** The next documents take the place of the listed ones without a word: the user has just come back to them. */
   #keepsPlace = false;
-  /** The search that the listed documents come from. */
-  #listedBy = this.search.conditions;
 
   constructor(parent: AnyController) {
     super(undefined, parent);
     const { ended } = this;
-    if (FormsRemote.isLoaded) this.list.restoreState((id) => FormsRemote.find(id));
+    if (this.loader.isListed) this.list.restoreState((id) => FormsRemote.find(id));
     this.list.grid.events.on("beforeexpand", ({ record }) => {
       this.model.set({ expandedFormId: record.formId });
       return false;
@@ -221,10 +219,11 @@ export class RemoteFormsController extends ViewController {
   @action
   #onLoad(success: boolean): void {
     const { selection } = this.list;
-    const keepsTicks = success && (this.#keepsPlace || this.#listedBy === this.search.conditions);
-    this.#listedBy = this.search.conditions;
-    selection.select(keepsTicks ? selection.records.filter((form) => FormsRemote.indexOf(form) >= 0) : []);
-    if (this.#keepsPlace) return;
+    const { askedFor } = this.loader;
+    const isSameList = success && FormsRemote.listedFor === askedFor;
+    FormsRemote.listedFor = success ? askedFor : undefined;
+    selection.select(isSameList ? selection.records.filter((form) => FormsRemote.indexOf(form) >= 0) : []);
+    if (isSameList && this.#keepsPlace) return;
     this.list.scrollToTop();
     this.tiles.scrollToTop();
   }

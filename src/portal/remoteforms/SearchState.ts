@@ -64,6 +64,8 @@ export class SearchState {
     if (changes.searchTags) next.searchNTags = without(searchNTags, searchTags);
     else if (changes.searchNTags) next.searchTags = without(searchTags, searchNTags);
     if (searchTemplates.length !== 1) next.searchFieldValues = [];
+    // A search that was changed by hand is no longer that of a saved filter.
+    if (!("searchQueryId" in changes) && conditionsOf(next) !== this.conditions) next.searchQueryId = null;
     this.values = next;
   }
 

@@ -58,10 +58,8 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
 });
 
 test("ticks outlast a refresh, but no other search, also when it arrives behind the question", async () => {
-  const { open, last, clock, asked } = setUpPortal();
-  const { browser } = open();
-  void browser.loader.loadForms();
-  await (await last()).answer(found(1, 2));
+  const { openWith, last, clock, asked } = setUpPortal();
+  const { browser } = await openWith(1, 2);
   browser.list.checkAll();
   void browser.forceLoadForms();
   await (await last()).answer(found(1, 2));
@@ -83,10 +81,8 @@ test("ticks outlast a refresh, but no other search, also when it arrives behind 
 });
 
 test("a document that was deleted although the answer was lost is listed no longer than until the server is back", async () => {
-  const { open, last, clock } = setUpPortal();
-  const { browser } = open();
-  void browser.loader.loadForms();
-  await (await last()).answer(found(1, 2));
+  const { openWith, last, clock } = setUpPortal();
+  const { browser } = await openWith(1, 2);
   const removed = browser.actions.removeForms([FormsRemote.records[0]]);
   await clock.advance(100);
   await (await last(`DELETE form/${id(1)}`)).drop();
@@ -113,11 +109,9 @@ test("once all listed documents are deleted, the next ones are asked for", async
 test.each(["Cancel", "a change of user"])(
   "%s stops a deletion: what isn't deleted yet stays",
   async (stop) => {
-    const { open, last, clock, asked } = setUpPortal();
+    const { openWith, last, clock, asked } = setUpPortal();
     const opened = vi.spyOn(Progress, "open");
-    const portal = open();
-    void portal.browser.loader.loadForms();
-    await (await last()).answer(found(1, 2, 3));
+    const portal = await openWith(1, 2, 3);
     const removed = portal.browser.actions.removeForms([...FormsRemote.records]);
     await clock.advance(100);
     const deletion = await last(`DELETE form/${id(1)}`);

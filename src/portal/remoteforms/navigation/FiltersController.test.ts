@@ -113,3 +113,12 @@ test("a move stays when the server agrees; a failure puts everything back", asyn
   await (await last(`GET userfilter/${id(1)}/move/`)).drop();
   expect([names(), c.icon, FormFilters.isLoaded]).toEqual([["B", "C", "All"], undefined, false]);
 });
+
+test("a filter that was deleted elsewhere leaves the panel once its change is refused", async () => {
+  const { browser, last, names } = withFilters();
+  const [all, b, c] = FormFilters.records;
+  void browser.filters.onSelectFilterIcon(b, "f005");
+  await (await last(`PUT userfilter/${id(1)}`)).answer({}, 404);
+  await (await last("GET userfilter/")).answer({ children: [all, c].map((filter) => filter.getData()) });
+  expect(names()).toEqual(["All", "C"]);
+});

@@ -1,6 +1,7 @@
 import { action, autorun, computed, runInAction } from "mobx";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { html } from "../../../base/text/html";
+import { isUnanswered } from "../../../base/transfer/http";
 import { untilAnswered } from "../../../core/requests/untilAnswered";
 import { FormFilters } from "../../../data/filters/FormFilters";
 import { FormQuery } from "../../../data/filters/FormQuery";
@@ -17,15 +18,12 @@ import { filterColumns, filterMenu } from "./filterRows";
 /** The user's saved filters, beside the list. The selected one is the one whose search the browser holds. */
 export class FiltersController {
   readonly grid: GridModel<FormQuery>;
-  /** The search as the selected filter has left it. Any other is no longer that filter's. */
-  #applied: string;
   #isRenaming = false;
   /** A new filter whose saving has failed. The server may have it: sent as the same record, it isn't made twice. */
   #unanswered: { filter: FormQuery; conditions: string } | undefined;
 
   constructor(readonly browser: RemoteFormsController) {
-    const { model, search, loader, ended } = browser;
-    this.#applied = search.conditions;
+    const { model, ended } = browser;
     this.grid = new GridModel<FormQuery>({
       source: {
         get records() {
@@ -42,7 +40,6 @@ export class FiltersController {
     this.#listenToGrid();
     const showSelected = () => this.grid.selection.select(this.selected ?? [], { silent: true });
     autorun(showSelected, { signal: ended });
-    loader.events.on("delayed", () => this.deselectFilters());
     FormsRemote.events.on("load", (success) => void (success && this.#takeCount()), ended);
     FormsRemote.events.on("remove", () => this.#takeCount(), ended);
   }
@@ -71,16 +68,9 @@ export class FiltersController {
   onFilterSelect(filter: FormQuery, { collapses = true } = {}): void {
     const { model, search, loader } = this.browser;
     search.applyFilter(filter);
-    this.#applied = search.conditions;
     loader.onFilterChange();
     if (!filter.name) this.renameFilter(filter);
     else if (collapses && this.browser.inherited("isSmallScreen")) model.set({ prefilterExpanded: false });
-  }
-
-  /** Ends the selection once the search has been changed by hand. */
-  deselectFilters(): void {
-    const { search } = this.browser;
-    if (search.conditions !== this.#applied) search.set({ searchQueryId: null });
   }
 
   /** Adds the search as a filter that is still to be named. One that was left without a name is used again. */
@@ -96,7 +86,6 @@ export class FiltersController {
     const count = loader.showsSearch ? FormsRemote.total : null;
     filter.set({ ...query, count, index: FormFilters.records.length });
     search.set({ searchQueryId: null });
-    this.#applied = search.conditions;
     model.set({ prefilterVisible: true });
     this.renameFilter(filter);
   }
@@ -111,11 +100,11 @@ export class FiltersController {
 
   async saveAdvancedFilter(filter: FormQuery): Promise<void> {
     const { search } = this.browser;
-    const applied = this.#applied;
+    const { conditions } = search;
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
-    if (filter.isNew) this.#unanswered = { filter, conditions: applied };
+    if (filter.isNew) this.#unanswered = { filter, conditions };
     if (!(await this.#write(() => FormFilters.save(filter)))) return;
-    if (search.conditions !== applied) return; // changed by hand, or by another filter
+    if (search.conditions !== conditions) return; // changed by hand, or by another filter
     search.set({ searchQueryId: filter.queryId });
     this.#takeCount();
   }
@@ -195,6 +184,7 @@ export class FiltersController {
     } catch (error) {
       reportFailure(error);
       this.#rejectTreeStoreChanges();
+      if (!isUnanswered(error)) void this.load(); // perhaps because of what was changed or deleted elsewhere
       return false;
     }
   }

@@ -10,11 +10,12 @@ const STATE_ID = "rf-tiles";
 /** Feeds the tiles with the listed records themselves, so that a change redraws one tile. Their ticks are the list's. */
 export class TilesController {
   /** How far the tiles are scrolled, also while they aren't drawn. */
-  scrollY = FormsRemote.isLoaded ? (viewState.load<{ scrollY: number }>(STATE_ID)?.scrollY ?? 0) : 0;
+  scrollY = 0;
   /** Known once it has been scrolled. */
   #scrollArea: Element | undefined;
 
   constructor(readonly browser: RemoteFormsController) {
+    if (browser.loader.isListed) this.scrollY = viewState.load<{ scrollY: number }>(STATE_ID)?.scrollY ?? 0;
     browser.whenEnded(() => viewState.save(STATE_ID, { scrollY: this.scrollY }));
   }
 
