@@ -1,4 +1,5 @@
 import { BaseField } from "../../ui/fields/BaseField";
+import { BlockTable } from "../controls/measurements/BlockTable";
 import { Table } from "../controls/tables/Table";
 import { addMissingRows } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
@@ -17,19 +18,24 @@ export class RefusedTexts {
     const texts: Record<string, string> = {};
     for (const { dataKey, refusedText } of form.componentsOf(BaseField))
       if (dataKey && refusedText) texts[dataKey] = refusedText;
-    for (const table of form.componentsOf(Table)) Object.assign(texts, table.refusedTexts);
+    for (const table of this.#tables) Object.assign(texts, table.refusedTexts);
     form.document.keepRefused(texts);
   }
 
   showAgain(): void {
-    const { mode, document, fields } = this.form;
-    if (mode !== "enabled") return;
-    for (const [dataKey, text] of Object.entries(document.refusedTexts)) {
+    const { mode, document, fields, deferredRows } = this.form;
+    const texts = mode === "enabled" ? Object.entries(document.refusedTexts) : [];
+    if (texts.length) deferredRows.finish();
+    for (const [dataKey, text] of texts) {
       const row = fields.getRow(dataKey);
       if (row) addMissingRows(row);
-      const component = fields.getFieldOrTable(dataKey);
-      if (component instanceof Table) component.retype(dataKey, text);
-      else if (component instanceof BaseField) component.retype(text);
+      const field = fields.getField(dataKey);
+      if (field instanceof BaseField) field.retype(text);
+      else this.#tables.find((table) => dataKey.startsWith(`${table.dataKey}.`))?.retype(dataKey, text);
     }
+  }
+
+  get #tables(): readonly (Table | BlockTable)[] {
+    return [...this.form.componentsOf(Table), ...this.form.componentsOf(BlockTable)];
   }
 }

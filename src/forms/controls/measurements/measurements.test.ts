@@ -64,6 +64,34 @@ test("a cell is stored under the place of its block, and defective samples are c
   expect(stored()).toMatchObject({ "0.sizes.1.measurements.1._": 0.51, defectiveCount: 2, sampleCount: 6 });
 });
 
+test("what was typed into a cell and refused is there again in another layout, and after a reload", () => {
+  const rows = [measured("Chest", { S: [1, 2], M: [3, 4] })];
+  const { table, document, form } = open<MeasurementTable>("measurementtable", rows);
+  const refused = ({ surface }: BlockTable) =>
+    surface.grids.flatMap(({ editing: { edit } }) => (edit ? [edit.column.id, edit.field.text] : []));
+  const id = table.valueKey("M", 1);
+  const show = (each: BlockTable, room: number) => {
+    each.room = room;
+    each.refresh();
+    for (const place of each.layout.keys()) each.surface.gridAt(place);
+  };
+  show(table, 2000);
+  const [grid] = table.surface.grids;
+  grid.editing.start(table.source.records[0], grid.columns.find(id)!);
+  grid.editing.edit!.field.enterText("4 cm");
+  show(table, 300);
+  expect([table.surface.grids.length > 1, refused(table), table.validate()]).toEqual([
+    true,
+    [id, "4 cm"],
+    false,
+  ]);
+  form.flush();
+  const after = open<MeasurementTable>("measurementtable", [], {}, { document: document.toStored() }).table;
+  expect(after.validate()).toBe(false);
+  show(after, 2000);
+  expect([refused(after), after.validate()]).toEqual([[id, "4 cm"], false]);
+});
+
 test("blocks share a nominal measure by a part of their names, also with the block that is named so itself", () => {
   const rows = [measured("Chest", { M: [], "M | red": [], L: [] })];
   const { table, stored } = open<MeasurementTable>("measurementtable", rows, { blockSpecRegex: "^(.*) \\|" });
