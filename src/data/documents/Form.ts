@@ -8,7 +8,6 @@ import { flag, int, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
-import { isSameData } from "../../base/values/isSameData";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
@@ -176,11 +175,6 @@ export class Form extends record(
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
     this.#noteEdit();
-  }
-
-  /** Keeps what was typed and refused until it is mended. */
-  keepRefused(refusedTexts: Readonly<Record<string, string>>): void {
-    if (!isSameData(refusedTexts, this.refusedTexts)) this.set({ refusedTexts, dirty: true, valid: false });
   }
 
   changeRowNames(change: (names: RowNames) => void): void {

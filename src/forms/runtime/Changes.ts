@@ -7,7 +7,7 @@ import type { OpenForm } from "./OpenForm";
  * and captions follow once, and the page is drawn once.
  */
 export class Changes {
-  /** How many changes of data there have been. */
+  /** How many changes there have been of data, and of what was typed and refused. */
   count = 0;
   /** Whether formulas and rules are at work: what they do isn't what the user has done. */
   areFollowed = false;

@@ -27,7 +27,7 @@ function open(document: object) {
 }
 
 test.each([
-  ["sum", 12.5, "13,5", 13],
+  ["sum", 12.5, "13,5", 12.5],
   ["day", "2026-12-01", "24.12.2026x", "2026-12-24"],
   ["time", "09:30", "25:99", "10:00"],
   ["rows.0.qty", 12.5, "13,5", 13],
@@ -46,11 +46,9 @@ test.each([
     ]);
     expect(after.controller.beforeExit()).toBe(false);
     after.typeInto(k, String(right));
-    expect([after.controller.beforeExit(), after.document.getValue(k), after.document.refusedTexts]).toEqual([
-      undefined,
-      right,
-      {},
-    ]);
+    expect(after.controller.beforeExit()).toBe(undefined);
+    expect(after.document).toMatchObject({ refusedTexts: {}, valid: true });
+    expect(after.document.getValue(k)).toBe(right);
   },
 );
 

@@ -1,3 +1,4 @@
+import { isSameData } from "../../base/values/isSameData";
 import { BaseField } from "../../ui/fields/BaseField";
 import { BlockTable } from "../controls/measurements/BlockTable";
 import { Table } from "../controls/tables/Table";
@@ -19,7 +20,9 @@ export class RefusedTexts {
     for (const { dataKey, refusedText } of form.componentsOf(BaseField))
       if (dataKey && refusedText) texts[dataKey] = refusedText;
     for (const table of this.#tables) Object.assign(texts, table.refusedTexts);
-    form.document.keepRefused(texts);
+    if (isSameData(texts, form.document.refusedTexts)) return;
+    form.document.set({ refusedTexts: texts, dirty: true, valid: false });
+    form.changes.count += 1;
   }
 
   showAgain(): void {

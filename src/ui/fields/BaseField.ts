@@ -130,17 +130,6 @@ export class BaseField extends settings(fieldSettings, Component) {
     else this.#takeText(); // a timer would come after the next key
   }
 
-  override flush(): void {
-    if (this.#pause.isPending) this.#takeText();
-  }
-
-  /** A text that stands for no value leaves the one that it was typed over. */
-  #takeText(): void {
-    this.#pause.cancel();
-    this.#change(this.typedError ? this.valueTypedOver : this.readTyped());
-    if (this.activeErrors.length) this.showErrors(this.getErrors());
-  }
-
   /** What was typed and stands for no value: it stays in the field until it is mended. */
   get refusedText(): string | undefined {
     return this.typedError && this.typedText;
@@ -150,6 +139,17 @@ export class BaseField extends settings(fieldSettings, Component) {
   retype(text: string): void {
     this.enterText(text);
     this.validate();
+  }
+
+  override flush(): void {
+    if (this.#pause.isPending) this.#takeText();
+  }
+
+  /** A text that stands for no value leaves the one that it was typed over. */
+  #takeText(): void {
+    this.#pause.cancel();
+    this.#change(this.typedError ? this.valueTypedOver : this.readTyped());
+    if (this.activeErrors.length) this.showErrors(this.getErrors());
   }
 
   /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */
