@@ -74,7 +74,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
     dividersColumn({
       dataIndex: "divs",
       width: 90,
-      tooltip: "User will be restricted to these dividers.",
+      tooltip: "User will be restricted to these dividers.\nGrey ones restrict only what their role gives.",
       render: (_, user) => drawDividers(user),
     }),
     ...rights.map((right) =>
@@ -117,11 +117,13 @@ function drawRight(user: ManageUser, right: Right): ReactNode {
   return user.userRoleIds.length ? <b className="own-right">{own}</b> : own;
 }
 
+/** Without dividers of their own, users go as far as their levels and other roles let them. */
 function drawDividers(user: ManageUser): ReactNode {
   const [inherited, own] = [inheritedBy(user).dividers, user.divs].map((divs) =>
     dividerNames.namesOf(divs).join(", "),
   );
-  if (!inherited || !own) return inherited || own;
+  if (!inherited) return own;
+  if (!own) return <i className="grid-blank">{inherited}</i>;
   return (
     <>
       {inherited}, <b className="own-right">{own}</b>
