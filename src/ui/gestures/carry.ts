@@ -39,9 +39,14 @@ export function dropPlace(element: Element, place: DropPlace): () => void {
 /**
  * Carries something from a pressed element to wherever it is dropped: with a mouse as soon as it moves,
  * with a finger when it has stayed a moment, so that swiping still scrolls. Escape gives up.
+ * A handle needs the style `touch-action: none`: fingers don't scroll there, and carry at once, too.
  */
-export function carry(press: PointerEvent, describe: () => Described | undefined): void {
-  new Carrying(press, describe);
+export function carry(
+  press: PointerEvent,
+  describe: () => Described | undefined,
+  { byHandle = false } = {},
+): void {
+  new Carrying(press, describe, byHandle);
 }
 
 class Carrying {
@@ -56,9 +61,11 @@ class Carrying {
   constructor(
     readonly press: PointerEvent,
     readonly describe: () => Described | undefined,
+    byHandle: boolean,
   ) {
     this.#scroll = new EdgeScroll(press);
-    if (press.pointerType === "touch") this.#held = setTimeout(() => this.#start(press), HELD_AFTER);
+    if (press.pointerType === "touch" && !byHandle)
+      this.#held = setTimeout(() => this.#start(press), HELD_AFTER);
     this.#stopFollowing = followPointer(press, {
       move: (event) => this.#move(event),
       drop: () => this.#drop(),

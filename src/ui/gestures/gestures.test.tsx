@@ -164,6 +164,16 @@ test.each(["Escape", "a release over another window"])("%s gives up what is carr
   end();
 });
 
+test.each([true, false])("a finger that moves at once carries by a handle only (%s)", (byHandle) => {
+  element.addEventListener("pointerdown", (event) =>
+    carry(event, () => ({ load: "row", text: "Row" }), { byHandle }),
+  );
+  point("pointerdown", 1, 50);
+  point("pointermove", 1, 60);
+  expect(Boolean(document.querySelector(".carried"))).toBe(byHandle);
+  point("pointerup", 1, 60);
+});
+
 test("a button that is pressed by a held Enter acts once", async () => {
   pressOnce();
   const acted = vi.fn();

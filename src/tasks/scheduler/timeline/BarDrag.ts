@@ -41,14 +41,15 @@ interface NewBar {
   days: number;
 }
 
-/** Carries something from a press outside to whichever timeline it is dropped on. */
+/** Carries something from a press of its handle, outside, to whichever timeline it is dropped on. */
 export function carryToTimeline(press: PointerEvent, bar: NewBar): void {
-  carry(press, () => {
+  const describe = () => {
     const image = Object.assign(document.createElement("div"), {
       className: "timeline-bar new",
       textContent: bar.name,
     });
     Object.assign(image.style, { width: `${bar.days * DAY_WIDTH}px`, height: `${BAR_HEIGHT}px` });
     return { load: BarDrag.ofNew(bar), text: bar.name, image };
-  });
+  };
+  carry(press, describe, { byHandle: true });
 }
