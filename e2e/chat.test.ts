@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, inject, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { chooseForAccount, enterCredentials, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { bubble, button, messageBox, write } from "./steps.ts";
 
 const phone = { width: 390, height: 800 };
@@ -110,6 +110,17 @@ test("what is written while the server is away, or whose answer is lost, arrives
   await bubble(ingrid, "Good, I'll tell him.").waitFor();
   await expect.poll(() => bubble(ingrid, "Thursday is fine.").count()).toBe(1);
 }, 120_000);
+
+test("who is signed out while writing finds the message after signing in again, and sends it", async () => {
+  const device = await vexo.newDevice();
+  const page = await openChat(await signIn(device), "Minh Tran");
+  await device.clearCookies();
+  await write(page, "Please look at line 4, too.");
+  await enterCredentials(page, "admin@vexo.example");
+  await page.getByText("Your message was not sent.").waitFor();
+  await messageBox(page).press("Enter");
+  await bubble(page, "Please look at line 4, too.").waitFor();
+});
 
 test("another company has its own channels, ready to use, and nothing else", async () => {
   const page = await openChat(await signIn(await vexo.newDevice()), "Minh Tran");

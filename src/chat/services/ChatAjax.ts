@@ -33,7 +33,7 @@ type Options = Pick<RequestOptions, "params" | "jsonData" | "once" | "silentRefr
 const MOST_WAIT_IN_CALL = 10_000;
 const channelTypes: unknown[] = ["private", "public", "topic"];
 
-/** The chat's requests. Once `until` is aborted, they fail without a notice. */
+/** The chat's requests. They ask nobody to sign in. Once `until` is aborted, they fail without a notice. */
 export class ChatAjax {
   constructor(readonly until?: AbortSignal) {}
 
@@ -122,11 +122,7 @@ export class ChatAjax {
 
   /** An answer without the expected member is no success. Where none is expected, it may be empty. */
   async #request<T>(method: Method, path: string, expected?: keyof T, options: Options = {}): Promise<T> {
-    const asker = signedInAs();
-    // The chat mostly reads by itself. What its users do there asks for the sign-in.
-    await (method === "get" ? Account.ifLoggedIn({ silent: options.silentRefresh }) : Account.ensureLogin());
-    // Somebody else may have signed in at the gate.
-    if (signedInAs() !== asker) return Promise.reject();
+    await Account.ifLoggedIn({ silent: options.silentRefresh });
     const check = expected ? { accepts: (body: unknown) => expected in Object(body) } : { mayBeEmpty: true };
     return Request[method]<T>({ url: `chat/${path}`, signal: this.until, ...check, ...options });
   }
@@ -134,9 +130,4 @@ export class ChatAjax {
 
 export function isNotFound(error: unknown): boolean {
   return error instanceof RequestError && error.status === 404;
-}
-
-function signedInAs(): string {
-  const user = Account.getUser();
-  return `${user?.tenantId} ${user?.userId}`;
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
+import { Account } from "../../core/session/Account";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat, serveHistory } from "../testing/serveChat";
 
@@ -156,6 +157,20 @@ test("what was read while the server was away counts as read there when the hub 
   state.setItem("chatIsReady", false);
   state.setItem("chatIsReady", true);
   await expect.poll(() => sent.filter((request) => request.path === path).length).toBe(2);
+});
+
+test("what is read while nobody is signed in asks for no sign-in, and counts as read there later", async () => {
+  const { state, service, sent } = serveChat([userChannel(latest(2), { readMessageId: "m1" })], {
+    "chat/channels/c/messages/m2/lastseen": {},
+  });
+  const promptLogin = vi.spyOn(Account, "promptLogin").mockReturnValue();
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(false);
+  await expect(service.updateLastSeenChatMessage("c", "m2")).rejects.toBeUndefined();
+  expect([promptLogin.mock.calls, sent]).toEqual([[], []]);
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  state.setItem("chatIsReady", false);
+  state.setItem("chatIsReady", true);
+  await expect.poll(() => sent.map(({ path }) => path)).toContain("chat/channels/c/messages/m2/lastseen");
 });
 
 test("what was read on a broken line counts as read there once it is answered", async () => {

@@ -16,6 +16,7 @@ import {
   type NewChannel,
   type TopicReference,
 } from "../../base/transfer/chatProtocol";
+import { Account } from "../../core/session/Account";
 import { type ChannelEntry, isLater, isUnread, processRawUserChannel } from "../state/ChannelEntry";
 import type { ChannelList, Target } from "../state/ChatPaths";
 import type { ChatState } from "../state/ChatState";
@@ -158,6 +159,7 @@ export class ChatService extends StatefulService {
   }
 
   async createChannel(data: ChannelData): Promise<ChatChannel> {
+    await this.#ensureLogin();
     const { channel } = this.addUserChannelToState(await this.#ask((ajax) => requestChannel(ajax, data)));
     this.events.fire("vexo_channel_created", channel.channelId);
     this.announceTopics(channel);
@@ -283,6 +285,7 @@ export class ChatService extends StatefulService {
   }
 
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
+    await this.#ensureLogin();
     const stored = await this.#askAbout(outgoing.channelId, (ajax) => ajax.sendChatMessage(outgoing));
     this.keepMessage(stored);
     this.#tellUnheardMarkers();
@@ -307,10 +310,11 @@ export class ChatService extends StatefulService {
   async updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
     this.state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
     this.#unheardMarkers.delete(channelId);
+    const { dropped } = this.state;
     try {
       await this.#ask((ajax) => ajax.updateLastSeenChatMessage(channelId, messageId));
     } catch (error) {
-      if (error && !isNotFound(error)) this.#unheardMarkers.add(channelId);
+      if (!dropped.aborted && !isNotFound(error)) this.#unheardMarkers.add(channelId);
       throw error;
     }
     this.#tellUnheardMarkers();
@@ -452,6 +456,7 @@ export class ChatService extends StatefulService {
 
   /** The conversation shows that it is loading meanwhile. */
   async #changeMembership(channelId: string, change: (ajax: ChatAjax) => Promise<ChatUserChannel>) {
+    await this.#ensureLogin();
     const { dropped } = this.state;
     const before = this.#entry(channelId);
     const setLoaded = (areMessagesLoaded: boolean) =>
@@ -482,6 +487,13 @@ export class ChatService extends StatefulService {
         this.state.setItem(`channels.${list}.loading`, goesOn);
       });
     }
+  }
+
+  /** The chat mostly works by itself. What its users do there asks for the sign-in. */
+  async #ensureLogin(): Promise<void> {
+    const { dropped } = this.state;
+    await Account.ensureLogin();
+    if (dropped.aborted) await Promise.reject();
   }
 
   /** Calls with the same key share the run that is under way. */

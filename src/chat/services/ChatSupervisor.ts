@@ -106,7 +106,7 @@ export class ChatSupervisor extends StatefulService {
   async #handle(change: SignInChange): Promise<void> {
     const [signedIn, userId, tenantId] = change;
     if (signedIn) await this.#serve(userId, tenantId);
-    else this.state.setItem("chatAvailable", false);
+    else this.state.removeItem("chatAvailable"); // false would close the windows in which somebody writes
     if (signedIn && this.#unhandled === change) await this.#askForStatus(change);
     if (this.#unhandled === change) this.#unhandled = undefined;
   }

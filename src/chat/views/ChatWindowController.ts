@@ -39,7 +39,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
     autorun(() => this.#forgetLost(), options);
     autorun(() => this.#selectRemembered(), options);
     when(
-      () => !this.inherited("chatAvailable"),
+      () => this.inherited("chatAvailable") === false,
       () => this.end(),
       options,
     );

@@ -65,7 +65,7 @@ export class CreateChannelController extends ViewController<CreateChannelInputs>
     super(inputs, parent);
     this.people.events.on("selectionchange", (ticked) => this.#takeTicked(ticked));
     when(
-      () => !this.inherited("chatAvailable"),
+      () => this.inherited("chatAvailable") === false,
       () => this.end(),
       { signal: this.ended },
     );
