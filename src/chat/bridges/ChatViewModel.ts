@@ -1,4 +1,4 @@
-import { compareShallow, computed, observable, reaction } from "mobx";
+import { compareShallow, compareStructural, computed, observable, reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import type { ChannelType, TopicReference } from "../../base/transfer/chatProtocol";
@@ -9,6 +9,7 @@ import { Partner, Role, User } from "../records/people";
 import { buildTopicData, Topic } from "../records/Topic";
 import type { ChatService } from "../services/ChatService";
 import type { ChannelList, Target } from "../state/ChatPaths";
+import { type ChannelLook, describeChannel } from "../views/markup/describeChannel";
 import { type Flushable, ViewBridge } from "./ViewBridge";
 
 /** The chat's state as its windows see it: records and flags that follow the service while a window needs them. */
@@ -57,6 +58,23 @@ export class ChatViewModel {
   /** The user's own company among the partners. */
   @computed get currentTenant(): Partner | undefined {
     return this.partnerStore.find(this.root.currentUser.tenantId);
+  }
+
+  /** How a channel is shown. Direct channels that would have one name are told apart by the companies. */
+  lookOf(channel: Channel | undefined): ChannelLook {
+    const look = describeChannel(channel, this.currentUserId);
+    if (!this.#sharedNames.has(look.name)) return look;
+    return describeChannel(channel, this.currentUserId, (id) => this.partnerStore.find(id)?.tenantName);
+  }
+
+  @computed({ equals: compareStructural }) get #sharedNames(): ReadonlySet<string> {
+    const [names, shared] = [new Set<string>(), new Set<string>()];
+    for (const { channel } of this.userChannelStore.records) {
+      if (!channel?.isPrivate) continue;
+      const { name } = describeChannel(channel, this.currentUserId);
+      (names.has(name) ? shared : names).add(name);
+    }
+    return shared;
   }
 
   isLoading(list: ChannelList): boolean {

@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
+import type { ChatUser } from "../../base/transfer/chatProtocol";
 import { Message } from "../records/Message";
 import { User } from "../records/people";
-import { message, minh, userChannel } from "../testing/examples";
+import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat } from "../testing/serveChat";
 import { ViewBridge } from "./ViewBridge";
 
@@ -89,3 +90,17 @@ test.each([
     expect(sent[0].body).not.toHaveProperty("messageId");
   },
 );
+
+test("direct channels that would have one name are told apart by the companies", () => {
+  const between = (channelId: string, other: ChatUser) =>
+    userChannel({ channelId, tenants: [{ tenantId: other.tenantId, members: [me, other] }] });
+  const { state, viewModel } = serveChat([
+    between("1", minh),
+    between("2", { ...minh, tenantId: "lotus" }),
+    between("3", { ...minh, userId: "lan", name: "Lan Pham" }),
+  ]);
+  state.setItem("partners", { tenantId: "lotus", tenantName: "Lotus", canInitiateWith: true });
+  const chat = viewModel();
+  const names = chat.userChannelStore.records.map(({ channel }) => chat.lookOf(channel).name);
+  expect(names).toEqual(["Minh Tran", "Minh Tran (Lotus)", "Lan Pham"]);
+});

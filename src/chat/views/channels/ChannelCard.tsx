@@ -82,8 +82,8 @@ export class ChannelCard extends ViewController {
   createChannel = () => app.fire("vexo_create_chat_channel", this.channelType);
 
   #createList(): GridModel<UserChannel> {
-    const { userChannelStore, currentUserId } = this.frame.chat;
-    const source = new View(userChannelStore, {
+    const { chat } = this.frame;
+    const source = new View(chat.userChannelStore, {
       filter: ({ channel }) => channel?.type === this.channelType,
       sort: [{ by: activityOf, descending: true }],
     });
@@ -94,7 +94,7 @@ export class ChannelCard extends ViewController {
         {
           dataIndex: "channelId",
           flex: 1,
-          render: (_id, record) => <ChannelRow userChannel={record} currentUserId={currentUserId} />,
+          render: (_id, record) => <ChannelRow userChannel={record} chat={chat} />,
         },
       ],
       hideHeaders: true,

@@ -9,7 +9,7 @@ import type { Membership } from "../../controllers/chatEvents";
 import type { UserChannel } from "../../records/Channel";
 import { Message } from "../../records/Message";
 import type { ChatFrame } from "../channels/ChatFrame";
-import { type ChannelLook, describeChannel } from "../markup/describeChannel";
+import type { ChannelLook } from "../markup/describeChannel";
 import { Draft } from "./Draft";
 import { MessageList } from "./MessageList";
 
@@ -51,7 +51,7 @@ export class Conversation extends ViewController<ConversationInputs> {
   }
 
   @computed get look(): ChannelLook {
-    return describeChannel(this.#channel, this.chat.currentUserId);
+    return this.chat.lookOf(this.#channel);
   }
 
   @computed get isVisible(): boolean {

@@ -4,22 +4,19 @@ import { formatDate } from "../../../base/dates/formatDate";
 import { presentDay } from "../../../base/dates/presentDay";
 import { classNames } from "../../../ui/classNames";
 import { Glyph } from "../../../ui/Glyph";
+import type { ChatViewModel } from "../../bridges/ChatViewModel";
 import type { UserChannel } from "../../records/Channel";
 import { isUnread } from "../../state/ChannelEntry";
 import { Avatar } from "./Avatar";
-import { describeChannel } from "./describeChannel";
 
 interface ChannelRowProps {
   userChannel: UserChannel;
-  currentUserId: string | undefined;
+  chat: ChatViewModel;
 }
 
 /** A channel in a list, with its latest message. */
-export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowProps) => {
-  const { name, superscript, avatarUrl, glyph, hasParticipants } = describeChannel(
-    userChannel.channel,
-    currentUserId,
-  );
+export const ChannelRow = observer(({ userChannel, chat }: ChannelRowProps) => {
+  const { name, superscript, avatarUrl, glyph, hasParticipants } = chat.lookOf(userChannel.channel);
   const latest = userChannel.latestMessage?.isNew ? undefined : userChannel.latestMessage;
   const unread = isUnread(userChannel);
 

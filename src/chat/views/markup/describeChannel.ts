@@ -1,3 +1,4 @@
+import type { ChatRole, ChatUser } from "../../../base/transfer/chatProtocol";
 import type { IconName } from "../../../ui/icons";
 import type { Channel } from "../../records/Channel";
 import { EventTopic, FormTopic, type Topic } from "../../records/Topic";
@@ -15,9 +16,11 @@ export interface ChannelLook {
 
 const topicGlyphs: Partial<Record<string, IconName>> = { form: "receipt", taskEvent: "calendar-days" };
 
+/** With `companyOf`, people and roles of a direct channel are named with their companies. */
 export function describeChannel(
   channel: Channel | undefined,
   currentUserId: string | undefined,
+  companyOf?: (tenantId: string) => string | undefined,
 ): ChannelLook {
   const hasParticipants = channel?.hasParticipants(currentUserId) ?? false;
   const plain: ChannelLook = {
@@ -26,7 +29,7 @@ export function describeChannel(
     glyph: "earth-europe",
     hasParticipants,
   };
-  if (channel?.type === "private") return describeDirect(channel, currentUserId, plain);
+  if (channel?.type === "private") return describeDirect(channel, currentUserId, plain, companyOf);
   if (channel?.type === "topic") return describeTopics(channel, plain);
   return plain;
 }
@@ -43,12 +46,17 @@ function describeDirect(
   { users, roles }: Channel,
   currentUserId: string | undefined,
   plain: ChannelLook,
+  companyOf?: (tenantId: string) => string | undefined,
 ): ChannelLook {
+  const nameOf = ({ name, tenantId }: ChatUser | ChatRole) => {
+    const company = companyOf?.(tenantId);
+    return company ? `${name} (${company})` : name;
+  };
   const others = users.filter(({ userId }) => userId !== currentUserId);
   const only = others.length === 1 ? others[0] : undefined;
   return {
     ...plain,
-    name: plain.hasParticipants ? [...others, ...roles].map(({ name }) => name).join(", ") : "Unknown User",
+    name: plain.hasParticipants ? [...others, ...roles].map(nameOf).join(", ") : "Unknown User",
     avatarUrl: plain.avatarUrl || (only?.imageUrl ?? ""),
     glyph: only && !roles.length ? "user" : "users",
   };
