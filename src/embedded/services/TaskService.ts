@@ -55,6 +55,15 @@ export class TaskService {
     await this.#load(selectTasksLoadQuery(store), true);
   }
 
+  /** The people, statuses and types that tasks name. */
+  async loadRelatedData(isAnew = false): Promise<void> {
+    await Promise.all([
+      this.users.loadUserProfiles(isAnew),
+      this.statuses.loadTaskStatuses(isAnew),
+      this.types.loadTaskTypes(isAnew),
+    ]);
+  }
+
   @writes
   async createTask(task: New<StoredTask>, key: string): Promise<Task> {
     const { data } = await this.#write(this.api.postTask({ body: convertToTaskApiModel(task), key }));
@@ -81,7 +90,7 @@ export class TaskService {
   }
 
   async fetchTaskById(id: string): Promise<Task | undefined> {
-    const [{ data }] = await Promise.all([this.api.getTaskById({ path: { id } }), this.#loadRelatedData()]);
+    const [{ data }] = await Promise.all([this.api.getTaskById({ path: { id } }), this.loadRelatedData()]);
     return formatTasks([data])[0];
   }
 
@@ -112,7 +121,7 @@ export class TaskService {
   async #load(query: TaskQuery, isAnew = false): Promise<void> {
     const { tasks } = store;
     const request = this.api.getTasks({ query: convertToTaskQuery(query) });
-    const answers = Promise.all([request, this.#loadRelatedData(isAnew)]);
+    const answers = Promise.all([request, this.loadRelatedData(isAnew)]);
     try {
       await tasks.load(answers, ([{ data }]) => {
         tasks.setTasks(formatTasks(data));
@@ -128,14 +137,6 @@ export class TaskService {
   #refreshWhenBack(): void {
     this.#stopWaiting?.();
     this.#stopWaiting = app.once("serverback", () => void this.refreshTasks().catch(reportFailure));
-  }
-
-  #loadRelatedData(isAnew = false): Promise<unknown> {
-    return Promise.all([
-      this.users.loadUserProfiles(isAnew),
-      this.statuses.loadTaskStatuses(isAnew),
-      this.types.loadTaskTypes(isAnew),
-    ]);
   }
 
   #write<T>(request: Promise<T>): Promise<T> {

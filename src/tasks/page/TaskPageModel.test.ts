@@ -146,6 +146,13 @@ test("a user chosen in the form wins over a partner to whom the bar was dragged 
   expect(taskCalled("needle").assignee?.name).toBe("Clara Nyberg");
 });
 
+test("another view has a row for a colleague who was added meanwhile", async () => {
+  await openPage();
+  await layer.server.client.post("users", { name: "Nina Berg", email: "nina@vexo.example" });
+  store.taskManagement.setActiveTabKey("Scheduler");
+  await when(() => ownUsers().some(({ name }) => name === "Nina Berg"), { timeout: 5000 });
+});
+
 test("the bars of people whom nobody knows any more lie in one row, and stay theirs when they are moved", async () => {
   const { page } = await openPage();
   const { id, assigneeUserId } = taskCalled("needle");

@@ -66,6 +66,11 @@ export class TaskPageModel {
       options,
     );
     reaction(
+      () => this.view,
+      () => void service("ITaskService").loadRelatedData(true),
+      { signal },
+    );
+    reaction(
       () => selectPendingTaskEditorState(store).selectedTaskId,
       (id) => void this.#openPending(id, signal),
       options,
