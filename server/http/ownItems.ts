@@ -15,12 +15,21 @@ export function ownItem<T extends Owned>(items: Items<T>, { tenantId }: Caller, 
 
 /**
  * The id for what a request creates, or for one of several things. A request that comes again under its key, its answer
- * lost, gets the same one.
+ * lost, gets the same one, unless what it has made `isGone` since, but still has that id.
  */
-export function idForNew({ caller, headers }: FastifyRequest, index?: number): string {
+export function idForNew(
+  { caller, headers }: FastifyRequest,
+  index = 0,
+  isGone?: (id: string) => boolean,
+): string {
   const key = headers["idempotency-key"];
   if (!key) return newId();
-  const parts = [caller.tenantId, caller.userId, key, ...(index ? [index] : [])];
+  let id = idFrom(caller.tenantId, caller.userId, key, ...(index ? [index] : []));
+  while (isGone?.(id)) id = idFrom(id);
+  return id;
+}
+
+function idFrom(...parts: unknown[]): string {
   return createHash("sha256").update(parts.join()).digest("hex").slice(0, 24);
 }
 

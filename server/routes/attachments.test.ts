@@ -24,11 +24,16 @@ test("attachments that are sent again after a lost answer are there once", async
   expect((await send()).json).toEqual(first);
   expect([(await inspector.get(`${path}/`)).json.length, await filesNow()]).toEqual([2, files]);
 
+  await inspector.delete(`${path}/${first[0].attachmentId}/`);
+  const [anew, kept] = (await send()).json;
+  expect([anew.deletedAt, kept, (await send()).json[0]]).toEqual([undefined, first[1], anew]);
+  expect(await filesNow()).toBe(files + 1);
+
   const [waiting] = (await attach(inspector, "form/m1x2-other/attach/?phantom=true", ["c.svg"])).json;
   const remove = () => inspector.delete(`form/m1x2-other/attach/${waiting.fileId}/phantom/`);
   expect([(await remove()).status, (await remove()).status]).toEqual([200, 404]);
   expect((await attach(inspector, "form/0123456789abcdef01234567/attach/", ["d.svg"])).status).toBe(404);
-  expect(await filesNow()).toBe(files);
+  expect(await filesNow()).toBe(files + 1);
 });
 
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {

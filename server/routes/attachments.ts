@@ -144,9 +144,10 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     request: UploadRequest,
     uploads: StoredUpload[],
   ): [Attachment[], Attachment[]] {
+    const deleted = new Set(present.flatMap((each) => (each.deletedAt ? each.attachmentId : [])));
     const sent = uploads.map((upload, index) => ({
       ...attachmentFrom(request, upload),
-      attachmentId: idForNew(request, index),
+      attachmentId: idForNew(request, index, (id) => deleted.has(id)),
     }));
     const added = sent.map(
       (each) => present.find(({ attachmentId }) => attachmentId === each.attachmentId) ?? each,

@@ -346,10 +346,15 @@ test("a cancel ends the held request, and the log keeps how far the job came", a
   expect((await admin.get("import/info/")).json[0].logs[0]).toEqual((await held).json);
 });
 
-test("an upload that comes again is the same job", async () => {
-  const send = async () =>
-    (await upload("order\nIM-8", examples.admin, { "Idempotency-Key": "once" })).json();
-  expect(await send()).toEqual(await send());
+test("an upload that comes again is the same job, unless that was cancelled", async () => {
+  const lines = `order\n${"IM-8\n".repeat(50_000)}`;
+  const send = async () => (await upload(lines, examples.admin, { "Idempotency-Key": "once" })).json();
+  const first = await send();
+  expect(await send()).toEqual(first);
+  await examples.admin.post(`import/${importId}/job/${first.sessionId}/cancel`);
+  const second = await send();
+  expect([second.sessionId === first.sessionId, await send()]).toEqual([false, second]);
+  await examples.admin.post(`import/${importId}/job/${second.sessionId}/cancel`);
 });
 
 test("importing takes the role", async () => {

@@ -45,7 +45,7 @@ export function importRoutes(app: Api, { store }: Server): void {
       renewCaller(request);
       const access = new FormAccess(store, request.caller);
       const source = { access, template: templateOf(request), bytes, today };
-      const id = idForNew(request);
+      const id = idForNew(request, 0, (jobId) => Boolean(store.importJobs.get(jobId)?.isCancelled));
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);
       return { sessionId, user, timestamp };

@@ -38,8 +38,9 @@ export interface RequestOptions {
   accepts?: (body: unknown, answer: Answer) => boolean;
   /**
    * For a creation, which the server may have carried out although it failed here: its next attempt goes under the same
-   * key, by which the server recognizes it. Names what is created, where the body alone doesn't tell, or gives the key
-   * of something that outlives the page.
+   * key, by which the server recognizes it. True where the same address, parameters and content mean the same creation.
+   * A text names what is created, and then only files have to be the same, too. An object has the key of something that
+   * outlives the page.
    */
   once?: true | string | { key: string };
   /** The caller handles the failure, or passes it on to `reportFailure`. */
@@ -178,13 +179,13 @@ const failedCreations = new Map<string, Creation[]>();
 
 /** Equal creations that are under way together get a key each: they are to create as many. */
 async function underOneKey<T>(
-  { url, method, headers, once, jsonData }: RequestOptions,
+  options: RequestOptions,
   run: (changes: Partial<RequestOptions>) => Promise<T>,
 ): Promise<T> {
+  const { method, headers, once, jsonData } = options;
   const under = (key: string) => ({ headers: { ...headers, "Idempotency-Key": key } });
   if (typeof once === "object") return run(under(once.key));
-  // One that is corrected can go to another address: a private channel becomes a public one.
-  const subject = once === true ? `${url} ${JSON.stringify(jsonData)}` : String(once);
+  const subject = subjectOf(options);
   const [{ key, sent } = { key: nanoId(), sent: [] }, ...others] = failedCreations.get(subject) ?? [];
   if (others.length) failedCreations.set(subject, others);
   else failedCreations.delete(subject);
@@ -196,6 +197,17 @@ async function underOneKey<T>(
     failedCreations.set(subject, [...(failedCreations.get(subject) ?? []), creation]);
     throw error;
   }
+}
+
+/** What is the same when a creation is sent again. */
+function subjectOf({ url, params, jsonData, rawData, once }: RequestOptions): string {
+  // One with a name can be corrected, and go to another address: a private channel becomes a public one.
+  const asked = once === true ? [url, params, jsonData] : once;
+  const content = rawData instanceof FormData ? [...rawData.values()] : [];
+  const files = content.map((part) =>
+    part instanceof File ? [part.name, part.size, part.lastModified] : part,
+  );
+  return JSON.stringify([asked, files]);
 }
 
 /** Others may have changed what an earlier attempt has made: this one says what is different now. */

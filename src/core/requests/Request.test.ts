@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
-import { naming, RequestError } from "../../base/transfer/http";
+import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { storedUser } from "../session/storedUser";
 import { answerRequests } from "../testing/answerRequests";
 import { hookAllRequests } from "./hookAllRequests";
@@ -54,6 +54,25 @@ test("a batch tells how each request ended; failures are reported unless they ar
   expect(outcomes.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "rejected"]);
   expect(eachEnded).toHaveBeenCalledTimes(3);
   expect(raised).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ["the same file", {}, true],
+  ["another file", { name: "b.csv" }, false],
+  ["the file for another address", { url: "import/2" }, false],
+  ["the file for another field", { params: { key: "plan" } }, false],
+])("sent after a lost answer, %s: that is the same creation: %o", async (_case, changes, isSame) => {
+  const sent = answerRequests({ "import/1": "offline", "import/2": "offline" });
+  const upload = async ({ name = "a.csv", ...options }: Partial<RequestOptions> & { name?: string }) => {
+    const rawData = new FormData();
+    rawData.append("file", new File(["a,b"], name, { lastModified: 1 }));
+    const request = Request.post({ url: "import/1", rawData, once: true, ...options });
+    await expect(request).rejects.toBeInstanceOf(RequestError);
+  };
+  await upload({});
+  await upload(changes);
+  const [first, second] = sent.map(({ headers }) => headers.get("idempotency-key"));
+  expect(first === second).toBe(isSame);
 });
 
 test("of very many requests some wait for their turn, and aren't sent in another user's name", async () => {

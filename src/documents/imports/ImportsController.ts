@@ -68,7 +68,7 @@ export class ImportsController extends ViewController {
         url,
         params: { ...params, today },
         rawData,
-        once: [file.name, file.size, file.lastModified].join(),
+        once: url, // on another day, too
         timeout: UPLOAD_TIMEOUT,
         accepts: naming("timestamp"),
       });

@@ -34,8 +34,11 @@ export abstract class AttachmentOwner {
     );
   }
 
+  /** One that is sent again after a lost answer may be among them already. */
   protected add(entries: readonly AttachmentEntry[]): void {
-    this.entries = [...this.entries, ...entries];
+    const added = new Set(entries.flatMap(({ attachmentId }) => attachmentId || []));
+    const others = this.entries.filter(({ attachmentId = "" }) => !added.has(attachmentId));
+    this.entries = [...others, ...entries];
   }
 
   protected drop(attachment: Attachment): void {
@@ -54,7 +57,6 @@ export function sendFiles(
   params: Record<string, unknown>,
 ): Promise<AttachmentEntry[]> {
   const rawData = new FormData();
-  for (const file of files) rawData.append("files", file, file.name);
-  const once = files.map(({ name, size, lastModified }) => [name, size, lastModified].join()).join();
-  return Request.post({ url, params, rawData, once, timeout: TIMEOUT, accepts: Array.isArray });
+  for (const file of files) rawData.append("files", file);
+  return Request.post({ url, params, rawData, once: true, timeout: TIMEOUT, accepts: Array.isArray });
 }

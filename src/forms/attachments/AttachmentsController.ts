@@ -83,9 +83,9 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
       this.tell(key === undefined ? [] : [key]);
       runInAction(() => {
         if (model.isDesignMode && model.isTypeChosen) model.attachmentTypeFilter = undefined;
-        model.attachments.add(
-          ...entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true })),
-        );
+        const rows = entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true }));
+        model.attachments.remove(rows.flatMap((row) => model.attachments.find(row.getId()) ?? []));
+        model.attachments.add(...rows);
       });
     }, "Uploading...");
   };
