@@ -154,6 +154,22 @@ test("a press on a tag leaves the focus in its field, and what is typed there", 
   await expect.element(field).toHaveValue("Fr");
 });
 
+test("however many tags fit into a line, none below it is empty", async () => {
+  const widths = Array.from({ length: 12 }, (_, step) => 100 + 8 * step);
+  const labelOf = (width: number) => `Sizes ${width}`;
+  draw(
+    widths.map((width) => (
+      <Field key={width} type="tagfield" label={labelOf(width)} width={width} value={["30", "32", "34"]} />
+    )),
+  );
+  await expect.element(page.getByLabelText(labelOf(100))).toBeInTheDocument();
+  for (const width of widths) {
+    const input = page.getByLabelText(labelOf(width)).element();
+    const lastTag = input.previousElementSibling!.getBoundingClientRect();
+    expect(input.getBoundingClientRect().top, labelOf(width)).toBeLessThan(lastTag.bottom);
+  }
+});
+
 test("a field that grows has room for its longest item, or only for its text", async () => {
   const items = [{ t: "No" }, { t: "Only after the second inspection of the same day" }];
   const settings = { type: "combo", items, value: "No", grow: true } as const;
