@@ -15,16 +15,17 @@ import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
 import type { MergeRelation, Template } from "./Template.ts";
 
-type Names = (setting: string) => boolean;
+/** Tells by a setting's name whether it holds data keys of the template. */
+type Test = (name: string) => boolean;
 
-/** Settings that hold data keys are called so: "dateKey", "saveFromKeys". */
-const isKey: Names = (name) => /Keys?$/.test(name);
-/** Where documents are made from others, "targetKey" is one of the new document. */
-const ofTarget: Names = (name) => name === "targetKey";
-const ofOrigin: Names = (name) => isKey(name) && !ofTarget(name);
+/** As in "dateKey" and "saveFromKeys". */
+const isKey: Test = (name) => /Keys?$/.test(name);
+/** Where documents are made from others, "targetKey" is a field of the new one. */
+const isOfTarget: Test = (name) => name === "targetKey";
+const isOfOrigin: Test = (name) => isKey(name) && !isOfTarget(name);
 /** The "sourceKey" of an import is a column's heading. */
-const ofImport: Names = (name) => isKey(name) && name !== "sourceKey";
-const ofTranslation: Names = (name) => name === "from" || name === "to";
+const isOfImport: Test = (name) => isKey(name) && name !== "sourceKey";
+const isOfTranslation: Test = (name) => name === "from" || name === "to";
 
 /**
  * The template as its designer has sent it, and all that names its fields, wherever that is stored: it goes on meaning the
@@ -42,11 +43,6 @@ export function followFields(store: Store, template: Template, before: Template)
   return withOwnSettings(store, restricted, moved);
 }
 
-/** The same settings with other data keys in those that are called so. */
-function withOtherKeys<T>(settings: T, follow: Follow, names: Names): T {
-  return withOtherTexts(settings, (text, name) => (names(name) ? follow(text) : text));
-}
-
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {
   const follow: Follow = (key) => followKey(moved, key);
   const { templateId, mergeSettings, mergeTemplates } = template;
@@ -56,10 +52,10 @@ function withOwnSettings({ templates }: Store, template: Template, moved: MovedK
     ...withOtherTexts(settingsOf(template), (text, name) =>
       isKey(name) ? follow(text) : replaceReferences(text, follow),
     ),
-    mergeSettings: withOtherKeys(mergeSettings, follow, mergeSettings.target === 1 ? isKey : ofOrigin),
+    mergeSettings: withOtherKeys(mergeSettings, follow, mergeSettings.target === 1 ? isKey : isOfOrigin),
     mergeTemplates: mergeTemplates.map((relation) => {
       if (relation.templateId === templateId) return withOtherKeys(relation, follow, isKey);
-      const followed = withOtherKeys(relation, follow, ofOrigin);
+      const followed = withOtherKeys(relation, follow, isOfOrigin);
       return withTwins(followed, moved, templates.get(relation.templateId), (from, to) => [to, from]);
     }),
   };
@@ -76,7 +72,7 @@ function followInTemplates({ templates }: Store, { templateId }: Template, moved
     const { lockedBy, lastChange } = origin;
     const mergeTemplates = origin.mergeTemplates.map((each) =>
       each.templateId === templateId
-        ? withTwins(withOtherKeys(each, follow, ofTarget), moved, origin, (from, to) => [from, to])
+        ? withTwins(withOtherKeys(each, follow, isOfTarget), moved, origin, (from, to) => [from, to])
         : each,
     );
     if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
@@ -112,8 +108,8 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
     watchlistRules.change(rule, { restrictor: withGroups(rule, movedGroups) });
   for (const workflow of workflows.where(({ targetId }) => targetId === templateId)) {
     const restrictor = withGroups(workflow, movedGroups);
-    const names = workflow.kind === "translation" ? ofTranslation : isKey;
-    workflows.put({ ...withOtherKeys(workflow, follow, names), restrictor });
+    const isMeant = workflow.kind === "translation" ? isOfTranslation : isKey;
+    workflows.put({ ...withOtherKeys(workflow, follow, isMeant), restrictor });
   }
   for (const filter of savedFilters.by("template", templateId)) {
     const fieldValues = filter.fieldValues?.map((text) => text.replace(/^[^:]+/, follow));
@@ -125,9 +121,9 @@ function followInFilters(store: Store, { templateId }: Template, follow: Follow)
 function followInTables(store: Store, { templateId }: Template, follow: Follow): void {
   const { imports, exportMappings, excelTemplates, dataViews } = store;
   for (const each of imports.where(({ defaultTemplateId }) => defaultTemplateId === templateId))
-    imports.put(withOtherKeys(each, follow, ofImport));
+    imports.put(withOtherKeys(each, follow, isOfImport));
   for (const each of exportMappings.where((mapping) => mapping.templateId === templateId))
-    exportMappings.put(withOtherKeys(each, follow, ofOrigin));
+    exportMappings.put(withOtherKeys(each, follow, isOfOrigin));
   for (const each of excelTemplates.where((layout) => layout.templateId === templateId))
     excelTemplates.put(withOtherKeys(each, follow, (name) => name === "key"));
   for (const view of dataViews.all()) {
@@ -139,4 +135,8 @@ function followInTables(store: Store, { templateId }: Template, follow: Follow):
     );
     dataViews.change(view, { projection: { ...projection, templateProjections } });
   }
+}
+
+function withOtherKeys<T>(settings: T, follow: Follow, isMeant: Test): T {
+  return withOtherTexts(settings, (text, name) => (isMeant(name) ? follow(text) : text));
 }

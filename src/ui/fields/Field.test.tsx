@@ -159,7 +159,13 @@ test("however many tags fit into a line, none below it is empty", async () => {
   const labelOf = (width: number) => `Sizes ${width}`;
   draw(
     widths.map((width) => (
-      <Field key={width} type="tagfield" label={labelOf(width)} width={width} value={["30", "32", "34"]} />
+      <Field
+        key={labelOf(width)}
+        type="tagfield"
+        label={labelOf(width)}
+        width={`${width}px`}
+        value={["30", "32", "34"]}
+      />
     )),
   );
   await expect.element(page.getByLabelText(labelOf(100))).toBeInTheDocument();
