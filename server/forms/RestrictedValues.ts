@@ -4,6 +4,7 @@ import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { levelsShown } from "../../src/base/templates/levelsShown.ts";
+import { PageFields, withNeededOpen } from "../../src/base/templates/PageFields.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -13,7 +14,6 @@ import { DocumentRows, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, FormContent } from "./Form.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix, nothing } from "./mix.ts";
-import { keysRead, PageFields } from "./PageFields.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
@@ -175,27 +175,4 @@ export class RestrictedValues {
 
 function keysIn({ data, files }: FormContent): string[] {
   return [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
-}
-
-/** Opens the values that a device can't do without. */
-function withNeededOpen(
-  shownLevels: ReadonlyMap<string, number>,
-  template: Template,
-  fields: PageFields,
-): Map<string, number> {
-  const { keyMap, conditionalStyles = [], repeaters = [] } = template;
-  const levels = new Map(shownLevels);
-  const needed = [
-    // What a table stores beside its rows, such as sums, follows from them.
-    ...keyMap
-      .filter(({ key }) => fields.holderOf(key) === key)
-      .map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf(".")))),
-    ...keysRead(template),
-    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
-      Object.keys(config).length ? fields : [],
-    ),
-    ...repeaters.flatMap(({ to = [] }) => to),
-  ];
-  for (const key of needed) levels.set(fieldOf(fields.holderOf(key), shownLevels), OPEN);
-  return levels;
 }

@@ -1,9 +1,12 @@
+import { isInRow } from "../../base/entries/dataKeys";
 import { HIDDEN, OPEN } from "../../base/templates/AccessRestriction";
 import { fieldOf } from "../../base/templates/fieldOf";
 import { levelsShown } from "../../base/templates/levelsShown";
+import { withNeededOpen } from "../../base/templates/PageFields";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Template } from "../templates/Template";
 import type { AbstractForm } from "./AbstractForm";
+import type { Form } from "./Form";
 
 type Restricted = Pick<AbstractForm, "accessRestriction">;
 
@@ -17,6 +20,18 @@ export function hiddenIn(form: Restricted, template: Template): (dataKey: string
 export function closedIn(form: Restricted, template: Template): (dataKey: string) => boolean {
   const levelOf = levelsIn(form, template);
   return (dataKey) => levelOf(dataKey) !== OPEN;
+}
+
+/** Whether the server takes a value that the user can't have entered: a new document keeps all that it brings. */
+export function isTaken(
+  form: Restricted & Pick<Form, "phantom">,
+  template: Template,
+  dataKey: string,
+): boolean {
+  const restriction = form.accessRestriction ?? template.accessRestriction;
+  if (!restriction || form.phantom || isInRow(dataKey)) return true;
+  const levels = withNeededOpen(levelsShown(template, restriction), template);
+  return (levels.get(fieldOf(dataKey, levels)) ?? OPEN) === OPEN;
 }
 
 function levelsIn({ accessRestriction }: Restricted, template: Template): (dataKey: string) => number {

@@ -348,6 +348,25 @@ test("what was proposed and cleared doesn't come back, and counts as nothing", (
   expect(document.getValue("filled") ?? 0).toBe(0);
 });
 
+test.each([
+  [true, ["by", "no"]],
+  [false, ["no"]],
+])(
+  "fields that are closed to the user fill themselves in where the server takes it (new: %s)",
+  (phantom, filled) => {
+    const keys = ["by", "no"];
+    const fields = keys.map((key) => ({ xtype: "textfield", key, autofill: "nanoid" }));
+    const accessRestriction = { isBlacklist: true, keys };
+    const { find, form, document } = openTestForm(fields, {
+      document: { phantom, accessRestriction },
+      template: { titleTpl: "No. {no}" },
+    });
+    for (const key of keys) find(key).fire("afterrender");
+    form.takeTyped();
+    expect(document.data.map(({ k }) => k)).toEqual(filled);
+  },
+);
+
 test("a photo that another device has sent comes from the server", () => {
   const files = [{ key: "photo", fileId: "f.jpg", storeId: "theirs", url: "https://vexo.example/f.jpg" }];
   open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });

@@ -3,6 +3,7 @@ import { timestamp } from "../../base/dates/times";
 import { nanoId, simpleId } from "../../base/values/ids";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Account } from "../../core/session/Account";
+import { isTaken } from "../../data/documents/hiddenIn";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
@@ -13,10 +14,16 @@ export function autoFill(form: OpenForm, field: Component): void {
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
   const { dataKey = "" } = field;
   if (form.repeaters.isTarget(dataKey) || form.document.isCleared(dataKey)) return;
+  if (!keepsFilling(form, field)) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");
   field.setValue(typeof prefix === "string" ? prefix + value : value);
+}
+
+/** Whether what the template fills in lasts: the server takes it for some of the fields that are closed to the user. */
+export function keepsFilling(form: OpenForm, field: Component): boolean {
+  return !form.isRestricted(field) || isTaken(form.document, form.template, field.dataKey ?? "");
 }
 
 /** Rows count as shown with their panel, also those that are too far from the view to be drawn, once they are made. */

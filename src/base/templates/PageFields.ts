@@ -1,11 +1,21 @@
-import { controlType } from "../../src/base/templates/controlTypes.ts";
-import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { Template } from "../templates/Template.ts";
+import { removeKeyIndices } from "../text/strings";
+import { OPEN } from "./AccessRestriction";
+import { controlType } from "./controlTypes";
+import { fieldOf, isIn } from "./fieldOf";
+import type { PageComponent } from "./PageComponent";
+import { walkPages } from "./walkPages";
 
-type Design = Partial<Template>;
+/** A template, as far as it says what its documents' values are for. */
+interface Design {
+  readonly pages?: readonly PageComponent[];
+  readonly keyMap?: readonly { readonly key: string }[];
+  readonly calculations?: readonly object[];
+  readonly conditionalStyles?: readonly { readonly config?: object; readonly fields?: readonly string[] }[];
+  readonly repeaters?: readonly { readonly from?: string; readonly to?: readonly string[] }[];
+  readonly titleTpl?: string;
+  readonly sortByTpl?: string;
+  readonly sortDatesKey?: string;
+}
 
 const known = new WeakMap<Design, PageFields>();
 
@@ -26,7 +36,7 @@ export class PageFields {
   /** What formulas, texts and other places read. */
   readonly #read: ReadonlySet<string>;
 
-  private constructor(template: Design) {
+  constructor(template: Design) {
     // The pages can be too long to be held in memory.
     this.#kinds = new Map(
       walkPages(template.pages ?? [], (component, _path, _names, key) =>
@@ -36,6 +46,7 @@ export class PageFields {
     this.#read = new Set(keysRead(template));
   }
 
+  /** For a template that doesn't change any more. */
   static of(template: Design): PageFields {
     const fields = known.get(template) ?? new PageFields(template);
     known.set(template, fields);
@@ -83,8 +94,31 @@ export class PageFields {
   }
 }
 
+/** The levels of a template's fields with those open whose values a device can't do without. */
+export function withNeededOpen(
+  shownLevels: ReadonlyMap<string, number>,
+  template: Design,
+  fields = new PageFields(template),
+): Map<string, number> {
+  const { keyMap = [], conditionalStyles = [], repeaters = [] } = template;
+  const levels = new Map(shownLevels);
+  const needed = [
+    // What a table stores beside its rows, such as sums, follows from them.
+    ...keyMap
+      .filter(({ key }) => fields.holderOf(key) === key)
+      .map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf(".")))),
+    ...keysRead(template),
+    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
+      Object.keys(config).length ? fields : [],
+    ),
+    ...repeaters.flatMap(({ to = [] }) => to),
+  ];
+  for (const key of needed) levels.set(fieldOf(fields.holderOf(key), shownLevels), OPEN);
+  return levels;
+}
+
 /** The data keys that a template reads to work something out or to show it elsewhere. */
-export function keysRead(template: Design): string[] {
+function keysRead(template: Design): string[] {
   const {
     calculations,
     conditionalStyles,
