@@ -30,7 +30,7 @@ function isOwnName({ userName, ownAddress }: User): boolean {
 
 function claimOf(user: User): number {
   if (user.ownAddress) return isOwnName(user) ? 3 : 0;
-  return user.usesAD ? 2 : 1;
+  return user.usesAD ? 2 : 1; // the others begin by following a mail
 }
 
 function allNamed(store: Store, userName: string): User[] {
