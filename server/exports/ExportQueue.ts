@@ -2,6 +2,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
+import { type Cause, causedBy, presentCause } from "../watch/causes.ts";
 import type { ExportJob } from "./Export.ts";
 import { type PackedFile, planFile } from "./planFile.ts";
 import { writeFile } from "./writeFile.ts";
@@ -9,10 +10,22 @@ import { writeFile } from "./writeFile.ts";
 /** So long a file can be fetched, in milliseconds. */
 const KEPT_FOR = 7 * 24 * 3600 * 1000;
 
-/** Writes the ordered files, those of each user one after the other. */
+/** Whoever waits for a file asks for it again within this time, in milliseconds. */
+const ASKED_AGAIN = 10_000;
+
+interface Order {
+  job: ExportJob;
+  caller: Caller;
+  cause: Cause | undefined;
+  /** When somebody has last asked whether the file is ready. */
+  askedAt: number;
+}
+
+/** Writes the ordered files, those of each user one after the other: first those that somebody waits for. */
 export class ExportQueue {
-  readonly #waiting = new Set<string>();
-  /** What ends with a user's latest order, by the user's id. */
+  /** By the ids of their jobs. The one that is being written is among them. */
+  readonly #orders = new Map<string, Order>();
+  /** What ends with the last of a user's orders, by the user's id. */
   readonly #last = new Map<string, Promise<void>>();
 
   constructor(readonly server: Server) {}
@@ -26,29 +39,42 @@ export class ExportQueue {
       this.#dropExpired();
       const expiry = clock.now() + KEPT_FOR;
       const job = store.exports.put({ exportId: newId(), tenantId, userId, kind, order, name, expiry });
-      this.resume(job, caller);
+      this.#add({ job, caller, cause: presentCause(), askedAt: 0 });
       return job;
     });
   }
 
-  /** Takes up a job that isn't under way, such as one that a restart of the server has interrupted. */
-  resume(job: ExportJob, caller: Caller): void {
-    if (job.fileId || this.#waiting.has(job.exportId)) return;
-    this.server.store.afterCommit(() => {
-      this.#waiting.add(job.exportId);
-      const before = this.#last.get(job.userId) ?? Promise.resolve();
-      this.#last.set(job.userId, before.then(() => this.#write(job, caller)).catch(console.error));
-    });
+  /** Somebody waits for this job. One that a restart of the server has interrupted is taken up. */
+  askFor(job: ExportJob, caller: Caller): void {
+    if (job.fileId) return;
+    const askedAt = clock.now();
+    const order = this.#orders.get(job.exportId);
+    if (order) order.askedAt = askedAt;
+    else this.#add({ job, caller, cause: presentCause(), askedAt });
   }
 
   /** Finishes the files that are being written, and leaves the others for the next start. */
   async stop(): Promise<void> {
-    this.#waiting.clear();
+    this.#orders.clear();
     await Promise.all(this.#last.values());
   }
 
-  async #write(job: ExportJob, caller: Caller): Promise<void> {
-    if (!this.#waiting.has(job.exportId)) return;
+  #add(order: Order): void {
+    const { exportId, userId } = order.job;
+    this.server.store.afterCommit(() => {
+      this.#orders.set(exportId, order);
+      const before = this.#last.get(userId) ?? Promise.resolve();
+      this.#last.set(userId, before.then(() => this.#writeNext(userId)).catch(console.error));
+    });
+  }
+
+  async #writeNext(userId: string): Promise<void> {
+    const orders = [...this.#orders.values()].filter(({ job }) => job.userId === userId);
+    const next = orders.find(({ askedAt }) => askedAt > clock.now() - ASKED_AGAIN) ?? orders[0];
+    if (next) await causedBy(next.cause, () => this.#write(next));
+  }
+
+  async #write({ job, caller }: Order): Promise<void> {
     const { store, files } = this.server;
     try {
       if (job.isBegun) throw new Error(`The server ended while it wrote "${job.name}".`);
@@ -62,7 +88,7 @@ export class ExportQueue {
       await store.transaction(() => store.exports.change(job, { failure }));
       throw error;
     } finally {
-      this.#waiting.delete(job.exportId);
+      this.#orders.delete(job.exportId);
     }
   }
 

@@ -290,6 +290,14 @@ test("photos come in an archive, with what is drawn on them, and a document with
   expect(await colorOf("3 signature.jpg", 0, 0)).toEqual(["r", "g", "b"]);
 });
 
+test("the file that somebody waits for comes before those that were ordered earlier", async () => {
+  const jobs: object[] = [];
+  while (jobs.length < 6)
+    jobs.push((await admin.post("export/pdf/", { formIds: [inspection.formId], language: null })).json);
+  await fetchReady(jobs[5]);
+  expect((await admin.put("export/", jobs[4])).json.ready).toBe(false);
+}, 100_000);
+
 test("jobs outlast a restart, and are nobody else's", async () => {
   const order = { formIds: [inspection.formId], language: null };
   const answers = await Promise.all(Array.from({ length: 8 }, () => admin.post("export/pdf/", order)));

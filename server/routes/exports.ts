@@ -70,7 +70,7 @@ export function exportRoutes(app: Api, server: Server): void {
   app.put("/export", takes(object({ exportId: text })), async (request) => {
     const job = ownJob(request.caller, request.body.exportId);
     if (job.failure) throw new Refusal(404, job.failure);
-    queue.resume(job, request.caller);
+    queue.askFor(job, request.caller);
     return described(job);
   });
 

@@ -10,10 +10,10 @@ export interface Cause {
   key: string;
 }
 
-const present = new AsyncLocalStorage<Cause>();
+const present = new AsyncLocalStorage<Cause | undefined>();
 
 /** Does work that a request has caused. All that follows from it, later and in portions, is known to have that cause. */
-export function causedBy<R>(cause: Cause, work: () => R): R {
+export function causedBy<R>(cause: Cause | undefined, work: () => R): R {
   return present.run(cause, work);
 }
 
