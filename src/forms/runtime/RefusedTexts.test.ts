@@ -38,6 +38,8 @@ test.each([
     const before = open({ data: [{ k, v }] });
     before.typeInto(k, text);
     before.form.flush();
+    before.pages.destroy();
+    before.form.flush();
     const after = open(before.document.toStored());
     expect([after.document.getValue(k), after.document.refusedTexts, after.document.valid]).toEqual([
       v,

@@ -12,10 +12,10 @@ import type { OpenForm } from "./OpenForm";
 export class RefusedTexts {
   constructor(readonly form: OpenForm) {}
 
-  /** Notes them in the document. */
+  /** Notes them in the document, while the pages are there to tell. */
   keep(): void {
     const { form } = this;
-    if (form.mode !== "enabled") return;
+    if (form.mode !== "enabled" || !form.pages || form.pages.isDestroyed) return;
     const texts: Record<string, string> = {};
     for (const { dataKey, refusedText } of form.componentsOf(BaseField))
       if (dataKey && refusedText) texts[dataKey] = refusedText;
