@@ -1,6 +1,7 @@
 import { type Static, Type } from "typebox";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
+import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { anything, object, text } from "../http/schemas.ts";
@@ -18,7 +19,7 @@ export type Order = Static<typeof rowOrder>;
 type Test = (value: unknown) => boolean;
 
 const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
-  Like: (wanted) => (value) => textOf(value).toLowerCase().includes(textOf(wanted).toLowerCase()),
+  Like: (wanted) => (value) => searchable(textOf(value)).includes(searchable(textOf(wanted))),
   Lt: (wanted) => (value) => isOrdered(value, wanted),
   Gt: (wanted) => (value) => isOrdered(wanted, value),
   Eq: (wanted) => (value) => textOf(value) === textOf(wanted),

@@ -1,3 +1,4 @@
+import { SPELLED_OUT } from "../../src/base/text/searchFor.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
 import type { TagName } from "../store/records.ts";
@@ -47,6 +48,12 @@ export interface HidingRule {
   unwanted: string[];
 }
 
+/**
+ * What earlier versions have left in the index of texts: numbers with the tail of digits that a formula leaves, and letters
+ * that searches spell out by now.
+ */
+const onceIndexedOtherwise = { formNumbers: "[0-9.]".repeat(17), formLetters: SPELLED_OUT };
+
 /** The documents, by `sortDate` in milliseconds. */
 export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
@@ -68,19 +75,14 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     });
   }
 
-  /**
-   * Numbers were once indexed with the tail of digits that a formula leaves. Only documents that have one are indexed
-   * anew: all of a large company's take minutes.
-   */
   override updateIndex(): void {
     this.texts.mend();
     super.updateIndex();
-    if (this.database.first(sql`SELECT keys FROM indexed WHERE name = 'formNumbers'`)) return;
-    for (const seq of this.texts.rowsWithManyDigits()) {
-      const form = this.#at(seq);
-      if (form) this.index(form, seq);
+    for (const [name, pattern] of Object.entries(onceIndexedOtherwise)) {
+      if (this.database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`)) continue;
+      this.texts.renew(pattern);
+      this.database.write(sql`INSERT INTO indexed VALUES (${name}, 'as shown')`);
     }
-    this.database.write(sql`INSERT INTO indexed VALUES ('formNumbers', 'as shown')`);
   }
 
   override lengthOf(ids: readonly string[]): number {

@@ -83,3 +83,20 @@ test("a text index that broke earlier is built anew", async () => {
   expect(await found(store)).toBe("111100");
   await store.close();
 });
+
+test("a text that an earlier version has indexed with its special letters is found without them", async () => {
+  let store = await openStore(folder);
+  await store.transaction(() => store.forms.put(documentOf(["Hauptstraße"])));
+  await store.close();
+  inFile((database) =>
+    database.exec(`DELETE FROM indexed WHERE name = 'formLetters';
+                   UPDATE formTexts SET texts = replace(texts, 'strasse', 'straße');
+                   DELETE FROM formSearch;
+                   INSERT INTO formSearch (rowid, text) SELECT seq, texts FROM formTexts`),
+  );
+  store = await openStore(folder);
+  await store.forms.texts.indexTheRest();
+  const { total } = await store.forms.find("c", [store.forms.texts.holds("HAUPTSTRASSE")], 5, 0);
+  expect(total).toBe(1);
+  await store.close();
+});

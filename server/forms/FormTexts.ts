@@ -47,7 +47,7 @@ export class FormTexts {
       // Documents of which only the first portion is indexed so far, numbered anew with each change.
       sql`CREATE TABLE IF NOT EXISTS formTextsLeft
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
-      // Long documents whose texts are still those of before their latest change.
+      // Documents whose texts are still those of before their latest change, or of an earlier Vexo.
       sql`CREATE TABLE IF NOT EXISTS formTextsDue (seq INTEGER PRIMARY KEY)`,
     );
   }
@@ -115,10 +115,11 @@ export class FormTexts {
     database.write(sql`INSERT INTO formSearch (formSearch, rank) VALUES ('deletemerge', 0)`);
   }
 
-  /** Documents that have a number of 17 digits, as formulas leave them. */
-  rowsWithManyDigits(): number[] {
-    const withManyDigits = `*${"[0-9.]".repeat(17)}*`;
-    return this.database.rows(sql`SELECT seq FROM formTexts WHERE texts GLOB ${withManyDigits}`);
+  /** Has documents indexed anew, one by one, whose texts hold what the pattern describes. */
+  renew(pattern: string): void {
+    this.database.write(
+      sql`INSERT OR IGNORE INTO formTextsDue SELECT seq FROM formTexts WHERE texts GLOB ${`*${pattern}*`}`,
+    );
   }
 
   /** Takes a document's texts in place of its former ones; those of a long one when others have had their turn. */

@@ -1,5 +1,19 @@
 import { replaceAccented } from "./strings";
 
+/** Lower-case letters that no accent can be taken from, as people write them who lack the key. */
+const spelledOut: Readonly<Record<string, string>> = {
+  ß: "ss",
+  æ: "ae",
+  œ: "oe",
+  ø: "o",
+  ł: "l",
+  đ: "d",
+  ı: "i",
+};
+/** One of those letters, as a part of a pattern. */
+export const SPELLED_OUT = `[${Object.keys(spelledOut).join("")}]`;
+const spelledOutLetters = new RegExp(SPELLED_OUT, "g");
+
 /** Returns a test for texts that contain the term, whatever the case and the accents on either side. */
 export function searchFor(term: string): (text: string | null | undefined) => boolean {
   const wanted = searchable(term.trim());
@@ -8,5 +22,6 @@ export function searchFor(term: string): (text: string | null | undefined) => bo
 
 /** A text as searches compare it. */
 export function searchable(text: string): string {
-  return replaceAccented(text).toLowerCase();
+  const plain = replaceAccented(text).toLowerCase();
+  return plain.replace(spelledOutLetters, (letter) => spelledOut[letter]);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { searchFor } from "./searchFor";
 import {
   getKeyRegexNested,
   getNumberBasedKeyParts,
@@ -8,6 +9,16 @@ import {
   replaceNewLine,
   transferKey,
 } from "./strings";
+
+test.each([
+  ["zurich", "Zürich"],
+  ["STRASSE", "Hauptstraße 5"],
+  ["Straße", "HAUPTSTRASSE 5"],
+  ["da nang", "Đà Nẵng"],
+  ["tromso", "Tromsø"],
+])("a search for %s finds %s", (term, text) => {
+  expect(searchFor(term)(text)).toBe(true);
+});
 
 test("searches ignore accents, and leave what is no text", () => {
   expect(replaceAccented("Crème Brûlée")).toBe("Creme Brulee");

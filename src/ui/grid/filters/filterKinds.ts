@@ -1,5 +1,6 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
 import { withoutNoise } from "../../../base/numbers/decimals";
+import { searchable } from "../../../base/text/searchFor";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
 
@@ -13,7 +14,7 @@ const comparesDays = (test: (value: Date, wanted: Date) => boolean) => (value: u
   return Boolean(date && limit && test(startOfDay(date), startOfDay(limit)));
 };
 
-const lowerCase = (value: unknown) => String(value ?? "").toLowerCase();
+const plain = (value: unknown) => searchable(String(value ?? ""));
 
 const yesOrNo = [
   { v: true, t: "Yes" },
@@ -24,7 +25,7 @@ const string: FilterKind = {
   like: {
     label: "Contains",
     xtype: "textfield",
-    accepts: (value, wanted) => lowerCase(value).includes(lowerCase(wanted)),
+    accepts: (value, wanted) => plain(value).includes(plain(wanted)),
   },
 };
 
@@ -81,7 +82,7 @@ const list: FilterKind = {
   like: {
     label: "Like",
     xtype: "textfield",
-    accepts: (_value, wanted, textOf) => lowerCase(textOf()).includes(lowerCase(wanted)),
+    accepts: (_value, wanted, textOf) => plain(textOf()).includes(plain(wanted)),
   },
   in: {
     label: "In",
