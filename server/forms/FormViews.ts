@@ -3,11 +3,12 @@ import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
+import { knownGroups } from "../session/groupsOf.ts";
 import { worksFor } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Owned, Tag, User } from "../store/records.ts";
+import type { Tag, User } from "../store/records.ts";
 import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -62,7 +63,7 @@ export class FormViews {
       deletable: access.may("delete", form),
       permitted: this.#permittedColleagues(form),
       watching: form.watchers.includes(access.caller.userId),
-      formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),
+      formGroupIds: knownGroups(this.store, access.caller, form.groupIds),
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
       taskEventId: this.#ownTaskId(content),
@@ -79,15 +80,10 @@ export class FormViews {
     return valid.map(({ userId }) => userId).filter((userId) => isColleague(this.store.users.get(userId)));
   }
 
-  /** Each side of a shared document has groups and grants of its own. */
-  #isOwn(item?: Owned): boolean {
-    return item?.tenantId === this.access.caller.tenantId;
-  }
-
   /** A partner can neither open nor list the other side's tasks. */
   #ownTaskId(content: FormContent): string | undefined {
     const task = taskOf(this.store, content);
-    return this.#isOwn(task) ? task?.id : undefined;
+    return task?.tenantId === this.access.caller.tenantId ? task.id : undefined;
   }
 
   #addressOf({ fileId }: FileRef): string | undefined {

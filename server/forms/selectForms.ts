@@ -9,6 +9,7 @@ import { plainText } from "../../src/base/text/plainText.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
+import { knownGroups } from "../session/groupsOf.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import { allOf, anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { Template } from "../templates/Template.ts";
@@ -59,7 +60,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     given(query.sync, (ids) => isExchangedWith(access, ids)),
     given(query.tag, isTagged),
     given(query.ntag, (ids) => not(isTagged(ids))),
-    given(query.formgroup, (ids) => forms.has("group", ids)),
+    given(query.formgroup, (ids) => forms.has("group", knownGroups(access.store, access.caller, ids))),
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,

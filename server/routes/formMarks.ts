@@ -10,7 +10,7 @@ import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
-import { groupsOf } from "../session/groupsOf.ts";
+import { knownGroups } from "../session/groupsOf.ts";
 import type { Tag } from "../store/records.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 
@@ -58,8 +58,8 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
   function group(request: ApiRequest, isIn: boolean) {
     const { formId, groupId } = request.params;
     const form = formServicesFor(store, request).access.get(formId);
-    const known = groupsOf(store, request.caller).find((each) => each.formGroupId === groupId);
-    if (!known) throw new Refusal(404, "This group doesn't exist any more.");
+    if (!knownGroups(store, request.caller, [groupId]).length)
+      throw new Refusal(404, "This group doesn't exist any more.");
     store.forms.change(form, { groupIds: withMember(form.groupIds, groupId, isIn) });
     return {};
   }

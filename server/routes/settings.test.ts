@@ -150,6 +150,24 @@ test("a group that an administrator manages is listed for its users, who can't c
   expect((await inspector.post(own, {})).status).toBe(400);
 });
 
+test("a user's own group shows on documents, and finds them, for others only once it is public", async () => {
+  const { admin, inspector } = examples;
+  const own = "formGroups/currentUser/manage/";
+  const { formGroupId } = (await inspector.post(own, { name: "Doubtful" })).json;
+  const { formId } = (await inspector.post("form/", { templateId, title: "Lot of 1" })).json;
+  await inspector.post(`form/${formId}/group/${formGroupId}`);
+  const seenBy = async (client: TestClient) => [
+    (await client.get(`form/?form=${formId}`)).json.forms[0].formGroupIds,
+    (await client.get(`form/?formgroup=${formGroupId}`)).json.total,
+  ];
+  expect([await seenBy(inspector), await seenBy(admin)]).toEqual([
+    [[formGroupId], 1],
+    [[], 0],
+  ]);
+  await inspector.put(own + formGroupId, { isPublic: true });
+  expect(await seenBy(admin)).toEqual([[formGroupId], 1]);
+});
+
 test("a watchlist rule tells its user of the documents that meet it, and that the user may see", async () => {
   const { admin, inspector, partner } = examples;
   const restrictor = { segments: [{ data: [{ k: "lot", symbol: ">", v: 100 }] }], isValid: true };
