@@ -4,6 +4,7 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { connectToServer } from "../../data/testing/connectToServer";
 import { UI } from "../../ui/UI";
 import { AccessController } from "./AccessController";
+import type { Grant } from "./grants";
 
 vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
 const box = vi.spyOn(UI, "messageBox").mockResolvedValue({ button: "yes", text: "" });
@@ -66,6 +67,27 @@ test("a session that ends while access is saved loses nothing of what was entere
   await access.save();
   expect([access.ended.aborted, members.isModified, log.mock.calls]).toEqual([false, true, []]);
   members.revert();
+});
+
+test("what is taken back after a save that came half way is taken back on the server, too", async () => {
+  const { access, members, change, eligible } = await open();
+  const row = members.shown.length - 1;
+  const { userId } = eligible()[0];
+  const [refused, done] = forms.map(({ formId }) => `form/${formId}/authorizations/`);
+  vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
+  await server.client.order({ method: "PUT", path: `${refused}*`, status: 401 });
+  const mayEdit = async () => {
+    const { json: grants } = await server.client.get(done);
+    return grants.find((grant: Grant) => grant.userId === userId)?.edit;
+  };
+  change(row, "userId", userId);
+  change(row, "edit", true);
+  await access.save();
+  expect([access.ended.aborted, await mayEdit()]).toEqual([false, true]);
+  change(row, "edit", false);
+  await access.save();
+  expect([access.ended.aborted, await mayEdit()]).toEqual([true, false]);
+  for (const path of [refused, done]) await server.client.delete(path + userId);
 });
 
 test("revoking all asks first, can be reverted, and closing asks only while something would be lost", async () => {

@@ -60,7 +60,9 @@ export class AccessController extends ViewController<AccessInputs> {
       buttonCls: { yes: "primary" },
     });
     if (button !== "yes") return;
-    let failed = await this.#send(changesFor(this.members.records, this.#grants));
+    const changes = changesFor(this.members.records, this.#grants);
+    for (const member of this.members.withUser) member.handOver(member.toGrant());
+    let failed = await this.#send(changes);
     while (failed.length) {
       // A new attempt needs a session. Without one the window stays, with all that was entered.
       if (!(await this.#isSignedIn())) return;
