@@ -98,6 +98,8 @@ test("a link opens its document after the first sign-in, and only once", async (
   await button(page, "Exit").click();
   await page.getByText("1 Results").waitFor();
   expect(page.url()).toBe(`${vexo.address}/`);
+  await page.getByLabel("Search documents").press("Enter");
+  await page.getByText("1 Results").waitFor({ state: "hidden" });
 });
 
 /** Returns how many lists of documents the page has asked for since. */

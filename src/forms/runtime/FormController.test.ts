@@ -367,8 +367,10 @@ test.each([
   },
 );
 
-test("a photo that another device has sent comes from the server", () => {
-  const files = [{ key: "photo", fileId: "f.jpg", storeId: "theirs", url: "https://vexo.example/f.jpg" }];
+test("a photo that another device has sent comes from the server: the first, where there is a choice", () => {
+  const files = ["f.jpg", "g.jpg"].map((fileId, option) => {
+    return { key: "photo", fileId, storeId: "theirs", url: `https://vexo.example/${fileId}`, option };
+  });
   open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });
   expect(find("photo").get("src")).toBe("https://vexo.example/f.jpg");
 });
