@@ -149,12 +149,12 @@ export class AccessController extends ViewController<AccessInputs> {
 function nextAttempt(change: AccessChange, reason: unknown): AccessChange {
   const isGone = reason instanceof RequestError && reason.status === 404;
   if (!isGone || !change.grant) return change;
-  return { ...change, action: "create", grant: { ...change.grant, changedFrom: undefined } };
+  return { ...change, action: "create", changedFrom: undefined };
 }
 
-function requestFor({ formId, userId, grant }: AccessChange): RequestOptions {
+function requestFor({ formId, userId, grant, changedFrom }: AccessChange): RequestOptions {
   const url = formPath(formId, "authorizations", userId);
   return grant
-    ? { method: "PUT", url, jsonData: grant, accepts: naming("userId") }
+    ? { method: "PUT", url, jsonData: { ...grant, changedFrom }, accepts: naming("userId") }
     : { method: "DELETE", url };
 }

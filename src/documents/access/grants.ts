@@ -1,5 +1,5 @@
 import { clock } from "../../base/dates/clock";
-import { type ChangedFrom, withChanges } from "../../base/values/applyChange";
+import { type ChangedFrom, changesBetween } from "../../base/values/applyChange";
 import type { FormAccessMember } from "../../data/sharing/FormAccessMember";
 
 /** One user's access to one document, as the server exchanges it. */
@@ -20,7 +20,9 @@ export interface AccessChange {
   action: "create" | "update" | "delete";
   formId: string;
   userId: string;
-  grant?: Grant & { changedFrom?: ChangedFrom };
+  grant?: Grant;
+  /** Given for access that the user has changed: what others have changed of it stays. */
+  changedFrom?: ChangedFrom;
 }
 
 /** The states of "Apply". */
@@ -64,7 +66,7 @@ export function changesFor(members: readonly FormAccessMember[], grants: Grants)
       if (!member.delete)
         others.push(
           held.has(userId)
-            ? { action: "update", formId, userId, grant: { ...grant, changedFrom } }
+            ? { action: "update", formId, userId, grant, changedFrom }
             : { action: "create", formId, userId, grant },
         );
       else if (held.has(userId)) deletions.push({ action: "delete", formId, userId });
@@ -77,7 +79,8 @@ export function changesFor(members: readonly FormAccessMember[], grants: Grants)
 export function takenBack({ formId, userId, grant }: AccessChange, grants: Grants): AccessChange {
   const held = grants.get(formId)?.get(userId);
   if (!held) return { action: "delete", formId, userId };
-  return { action: "update", formId, userId, grant: grant ? withChanges(grant, held) : held };
+  const changedFrom = grant && changesBetween(grant, held);
+  return { action: "update", formId, userId, grant: held, changedFrom };
 }
 
 /** Those whose access to a document still lasts: the ones listed before keep their places. */
