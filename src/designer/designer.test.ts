@@ -418,6 +418,19 @@ test("components are copied, converted and removed", async () => {
   expect(template.pages[0]).not.toHaveProperty("allowBlank");
 });
 
+test("a deletion leaves nothing selected, and only that of the page takes everything", async () => {
+  const { editor, select, items, notices, questions } = openDesigner([pageOf([text("a"), text("b")])]);
+  select("_b");
+  await editor.removeNodes();
+  await editor.removeNodes();
+  expect(notices).toHaveBeenLastCalledWith("Select component(s).");
+  expect(items()).toMatchObject([{ key: "a" }]);
+  select("_page");
+  await editor.removeNodes();
+  expect(questions).toHaveBeenLastCalledWith('Delete everything on "One"?', expect.any(String));
+  expect(items()).toEqual([]);
+});
+
 test("what names a field that is copied along means its copy", () => {
   const table = { xtype: "table", key: "t", group: "c", columns: [{ xtype: "gridcol", key: "c" }] };
   const { editor, select, items } = openDesigner([

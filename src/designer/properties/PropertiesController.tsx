@@ -32,7 +32,6 @@ const pickers = new Map<string, "vexo-listselector" | "vexo-dataviewselector">([
 export class PropertiesController {
   readonly region = new Region({ size: 400, min: 300, max: 800, collapsed: pageSize.width < 1100 });
   readonly sheet: PropertyGrid = propertyGridOf(this);
-  /** While nothing is selected, those that were selected last. */
   @observableRef accessor nodes: readonly FormEditorNode[] = [];
   @observableRef accessor descriptors: Descriptors = {};
 
@@ -49,12 +48,13 @@ export class PropertiesController {
   }
 
   get title(): string {
-    return `Properties of ${this.nodes.length > 1 ? "<Multiple Selections>" : `"${this.nodes[0]?.text ?? ""}"`}`;
+    const [node, ...more] = this.nodes;
+    if (!node) return "Properties";
+    return `Properties of ${more.length > 0 ? "<Multiple Selections>" : `"${node.text}"`}`;
   }
 
   @action
   show(nodes: readonly FormEditorNode[]): void {
-    if (nodes.length === 0) return;
     this.sheet.grid.editing.cancel();
     this.nodes = nodes;
     this.refresh();

@@ -115,13 +115,16 @@ export class FormEditorController {
 
   async removeNodes(): Promise<void> {
     const nodes = this.#selectedOrTell("Select component(s).");
+    const { canvas, template, tree } = this.designer;
+    const question = nodes.includes(tree.root)
+      ? `Delete everything on "${tree.root.configs.caption}"?`
+      : "Delete component(s)?";
     const warning =
       "WARNING: Existing data in uploaded documents will be hidden unless you assign the data key to another component.";
-    if (nodes.length === 0 || !(await UI.confirmWarning("Delete component(s)?", warning))) return;
-    const { canvas, template, tree } = this.designer;
+    if (nodes.length === 0 || !(await UI.confirmWarning(question, warning))) return;
     const remove = () => {
       canvas.design.removeNodes(nodes, template);
-      this.select([tree.root]);
+      this.select([]);
     };
     this.designer.changePage(remove, { schema: true });
   }
