@@ -16,6 +16,8 @@ export interface List extends Owned {
   /** When the last of these users was deleted for good. */
   userLeftAt?: string;
   items: ListItem[];
+  /** The users that it held when it was last uploaded, with what editors have added to them. */
+  userItems?: ListItem[];
   /** Items carry a short value, which documents store in place of the text. */
   valueField?: boolean;
   customFields?: readonly (CustomField & Item)[];

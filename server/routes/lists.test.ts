@@ -99,6 +99,20 @@ test("a list of the users keeps the filter values that its editors add", async (
   expect(json.items).toEqual([{ ...first, f: "Lab" }, ...list.items.slice(1)]);
 });
 
+test("a list that was filled with users for a while gets its own items back, and then the users what was added to them", async () => {
+  const { admin } = examples;
+  const items = [{ id: "north", t: "North", items: [{ id: "oslo", t: "Oslo" }] }];
+  const { listId } = (await admin.post("list/", { name: "Factories", items })).json;
+  const fill = async (autoPopulate: string, shown: object[]) =>
+    (await admin.put(`list/${listId}`, { autoPopulate, items: shown })).json.items;
+  const users = await fill("usernames", items);
+  const [first] = users;
+  const changed = [{ ...first, f: "Lab" }, ...users.slice(1)];
+  expect(await fill("usernames", changed)).toEqual(changed);
+  expect(await fill("manual", changed)).toEqual(items);
+  expect(await fill("usernames", items)).toEqual(changed);
+});
+
 test.each(["put", "delete"] as const)(
   "devices hear that a user has left a list of the users, also after the clock was set back (%s)",
   async (way) => {

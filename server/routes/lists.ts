@@ -23,7 +23,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
 import type { List } from "../lists/List.ts";
-import { populate } from "../lists/populate.ts";
+import { populate, withOwnItems } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
@@ -98,7 +98,7 @@ export function listRoutes(app: Api, { store }: Server): void {
   };
   app.put("/list/:listId", edit, async (request) => {
     const old = edited(request);
-    const list = changed(old, request.body);
+    const list = withOwnItems(store, old, changed(old, request.body));
     if (isOutdated(request.body.lastChange, old)) mustGoOn(old, request);
     return save(request, list, old);
   });
@@ -154,6 +154,6 @@ function changed(list: List, sent: Static<typeof sentList>): List {
   return { ...content, listId, tenantId, lastChange };
 }
 
-function shown({ tenantId, userLeftAt, lastUpload, ...list }: List): Item {
+function shown({ tenantId, userLeftAt, userItems, lastUpload, ...list }: List): Item {
   return list;
 }

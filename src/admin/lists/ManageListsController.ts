@@ -122,7 +122,8 @@ function resetQuestion({ phantom, dirty }: List): string {
   return dirty ? "Discard changes and reset to original list?" : "Delete from the cloud?";
 }
 
-/** Nested items need no short value: their text stands in for it. */
-function isComplete({ name, valid, valueField, items }: List): boolean {
-  return Boolean(name?.trim()) && valid && !(valueField && items.some(({ v }) => isEmpty(v)));
+/** Nested items need no short value: their text stands in for it. What the server fills in may lack them, too. */
+function isComplete({ name, valid, valueField, isPopulated, items }: List): boolean {
+  const needsValues = valueField && !isPopulated;
+  return Boolean(name?.trim()) && valid && !(needsValues && items.some(({ v }) => isEmpty(v)));
 }

@@ -54,9 +54,11 @@ export class List extends record({
     this.set({ dirty: true, changedFrom: isKnown && { ...before, ...this.changedFrom } });
   }
 
-  /** Whether the server fills it. */
+  /** Whether the server fills it. Set to be filled by hand again, it gets its own items back when it is uploaded. */
   get isPopulated(): boolean {
-    return Boolean(this.autoPopulate) && this.autoPopulate !== "manual";
+    return [this.autoPopulate, this.changedFrom?.autoPopulate].some(
+      (source) => source && source !== "manual",
+    );
   }
 
   /** Whether any item has a filter value. */
