@@ -20,7 +20,7 @@ import type { Component } from "../ui/Component";
 import { pageSize } from "../ui/pageSize";
 import { type AnyController, ViewController } from "../ui/screens";
 import { containers } from "./catalog/componentCatalog";
-import { FormEditorNode } from "./page/FormEditorNode";
+import { FormEditorNode, outermost } from "./page/FormEditorNode";
 import { followReferences } from "./page/followReferences";
 import { PageTree } from "./page/PageTree";
 import { PropertiesController } from "./properties/PropertiesController";
@@ -145,7 +145,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (!dragged) return;
     const [byX, byY] = (["x", "y"] as const).map((axis) => snapToGrid(to[axis], moveStep(keys)) - from[axis]);
     const { selected } = this.editor;
-    const nodes = selected.includes(dragged) ? selected : [dragged];
+    const nodes = selected.includes(dragged) ? outermost(selected) : [dragged];
     const places = new Map<string | undefined, Place>();
     const move = () => {
       for (const node of nodes.filter(({ parent }) => parent?.configs.layout_type === "absolute")) {

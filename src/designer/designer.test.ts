@@ -431,6 +431,27 @@ test("a deletion leaves nothing selected, and only that of the page takes everyt
   expect(items()).toEqual([]);
 });
 
+test("a component is selected as long as it is seen, and acted upon once with the box around it", () => {
+  const box = { xtype: "container", layout: { type: "absolute" }, items: [text("a")] };
+  const { designer, editor, properties, node, select, items } = openDesigner([
+    pageOf([box, text("b")], { layout: { type: "absolute" } }),
+  ]);
+  select("_container", "_a");
+  const [shown] = designer.canvas.activePage!.children;
+  designer.onDrag(shown, { x: 20, y: 20 }, { x: 0, y: 0 }, { ctrlKey: false, metaKey: false });
+  expect([node("_container"), node("_a")].map(({ configs }) => configs.x)).toEqual([20, undefined]);
+  editor.copyNodes();
+  editor.pasteNodes();
+  expect(items().map(({ xtype }) => xtype)).toEqual(["container", "container", "textfield"]);
+
+  select("_a");
+  editor.inspector.rows.close(node("_container"));
+  expect(editor.selected).toEqual([]);
+  select();
+  properties.setProperty("tooltip", "For nobody");
+  expect(JSON.stringify(items())).not.toContain("For nobody");
+});
+
 test("what names a field that is copied along means its copy", () => {
   const table = { xtype: "table", key: "t", group: "c", columns: [{ xtype: "gridcol", key: "c" }] };
   const { editor, select, items } = openDesigner([

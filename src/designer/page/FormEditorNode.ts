@@ -185,3 +185,9 @@ function roomIn(xtype: string, layout: unknown = "vbox"): Configs {
   const hasOwnPadding = xtype === "page" || xtype === "fieldset";
   return { ...room?.between, ...(!hasOwnPadding && room?.around) };
 }
+
+/** Those of the components that lie in no other one of them. */
+export function outermost(nodes: readonly FormEditorNode[]): FormEditorNode[] {
+  const given = new Set(nodes);
+  return nodes.filter(({ ancestors }) => !ancestors.some((ancestor) => given.has(ancestor)));
+}

@@ -16,7 +16,7 @@ import { painted } from "../../ui/painted";
 import { UI } from "../../ui/UI";
 import type { DesignerController } from "../DesignerController";
 import { NodeSelector } from "../filter/NodeSelector";
-import { dataFlags, FormEditorNode, type NodeData } from "../page/FormEditorNode";
+import { dataFlags, FormEditorNode, type NodeData, outermost } from "../page/FormEditorNode";
 import type { Copy, KeptParts } from "../page/PageTree";
 import { needForName, toggleFlag } from "./dataFlags";
 import { pageGrid, toolboxGrid } from "./structureGrids";
@@ -76,11 +76,11 @@ export class FormEditorController {
   select(nodes: readonly FormEditorNode[]): void {
     const { focus, columns } = this.inspector;
     const last = nodes.at(-1);
+    for (const node of nodes) this.designer.tree.reveal(node);
     this.#selection.select(nodes);
     if (!last) return;
     this.#selection.startRangeAt(last);
     focus.set({ row: last, column: columns.shown[0] });
-    this.inspector.rows.reveal(last);
     void painted().then(() => this.inspector.reveal(last)); // only a row that is drawn can be scrolled to
   }
 
@@ -131,8 +131,8 @@ export class FormEditorController {
 
   copyNodes(): void {
     const selected = this.#selectedOrTell("Select component(s).");
-    const nodes = selected.filter(({ parent }) => parent);
-    if (nodes.length < selected.length) UI.ghostMsg("Cannot copy Active Page.");
+    const nodes = outermost(selected.filter(({ parent }) => parent));
+    if (selected.includes(this.designer.tree.root)) UI.ghostMsg("Cannot copy Active Page.");
     if (nodes.length === 0) return;
     const itemIds = new Set(nodes.flatMap((node) => node.withDescendants.map(({ itemId }) => itemId)));
     const { files, lists } = this.designer.template;
@@ -152,7 +152,7 @@ export class FormEditorController {
     if (clipboard.nodes.length === 0) UI.ghostMsg("Clipboard is empty.");
     const { tree, canvas } = this.designer;
     const { kept } = clipboard;
-    const anchor = this.selected.at(-1) ?? tree.root;
+    const anchor = outermost(this.selected).at(-1) ?? tree.root;
     const under = anchor.parent ?? anchor;
     const paste = (data: NodeData): Copy[] => {
       if (!under.isAllowedDrop(data)) return [];
@@ -216,7 +216,7 @@ export class FormEditorController {
     position: RowDrop<FormEditorNode>["position"],
   ): void {
     const { tree, canvas } = this.designer;
-    const dragged = rows.filter(({ ancestors }) => !ancestors.some((ancestor) => rows.includes(ancestor)));
+    const dragged = outermost(rows);
     const under = (position === "append" ? target : target?.parent) ?? tree.root;
     if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return;
 

@@ -13,8 +13,8 @@ export interface RowSelectionSettings<R extends Entity> {
   simple?: boolean;
   maySelect?: (record: R) => boolean;
   /**
-   * Which records stay selected: those that are shown (in trees, those that are listed, in closed branches, too),
-   * or all, also when another page of the source doesn't list them.
+   * Which records stay selected: those that are shown; those that the source lists, filtered out or in closed branches,
+   * too; or all, also when another page of the source doesn't list them.
    */
   keeps?: "shown" | "listed" | "all";
 }
@@ -181,7 +181,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   #kept(records: R[]): R[] {
     const rows = this.grid?.rows;
-    const keeps = this.settings.keeps ?? (rows?.tree ? "listed" : "shown");
+    const { keeps = "shown" } = this.settings;
     if (!rows || keeps === "all") return records;
     if (keeps === "listed") return rows.listedOf(records);
     return records.length ? rows.shownOf(records) : records;
