@@ -14,7 +14,6 @@ export interface Form extends Owned {
   takenUnder?: AccessRestriction | null;
   /** The devices that it was taken on. An empty name stands for one that gave none. */
   takenOn?: string[];
-  /** Gone as soon as somebody takes the document. */
   lastWrite?: LastWrite;
   /** The copies that have written it, the last one first. */
   arrivals?: Arrival[];
@@ -41,7 +40,11 @@ export interface Copy {
 }
 
 /** What a copy has brought, and the document's `lastChange` since then. */
-export type Arrival = Pick<LastWrite, "userId" | "copyId" | "digest"> & Pick<FormContent, "lastChange">;
+export type Arrival = Pick<LastWrite, "userId" | "copyId" | "sentAt" | "tags" | "digest"> &
+  Pick<FormContent, "lastChange"> & {
+    /** The version of that time is what the copy holds. */
+    isWhole?: boolean;
+  };
 
 /** Who wrote a document last, from which copy. That copy may come again: its answer may have been lost. */
 export interface LastWrite extends Copy {

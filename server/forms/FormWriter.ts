@@ -251,7 +251,7 @@ export function givenBack(
 
 function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form): Arrival[] {
   if (!lastWrite) return arrivals;
-  const { userId, copyId, digest } = lastWrite;
-  const others = arrivals.filter((each) => each.copyId !== copyId);
-  return [{ userId, copyId, digest, lastChange }, ...others].slice(0, MOST_ARRIVALS);
+  const { brought, isOrigin, ...arrival } = lastWrite;
+  const others = arrivals.filter((each) => each.copyId !== arrival.copyId);
+  return [{ ...arrival, lastChange, isWhole: !brought }, ...others].slice(0, MOST_ARRIVALS);
 }

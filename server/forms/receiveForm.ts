@@ -27,6 +27,8 @@ import { workOut } from "./workOut.ts";
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
 const MOST_RENEWED = 5000;
 
+const EARLIEST = new Date(0).toISOString();
+
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
 
@@ -38,9 +40,13 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
   recallTemplate(access.store, sent.templateId);
   const known = knownAs(access, sent);
-  if (known && !isRepeated(access, known, sent)) throw new Refusal(409);
-  // When it was made on its device says nothing of the server's versions.
-  if (known) return receiveAgain(writer, known, { ...sent, lastChange: known.content.lastChange });
+  if (known) {
+    const isLast = isRepeated(access, known, sent);
+    if (!isLast && !arrivalOf(access, known, sent)) throw new Refusal(409);
+    // When it was made on its device says nothing of the server's versions.
+    const lastChange = isLast ? known.content.lastChange : EARLIEST;
+    return receiveChangedForm(writer, known.formId, { ...sent, lastChange });
+  }
 
   const content = withPresentResults(access, checkedContent(access, sent), sent);
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
@@ -68,14 +74,20 @@ export function receiveChangedForm(
   if (!access.may("edit", access.checked(stored, "view"))) throw new Refusal(403, TAKEN_AWAY);
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
-  if (earlier && isBefore(sent, earlier)) throw new Refusal(409, SENT_BEFORE);
-  const basis = { lastChange: sent.lastChange, isOutdated: isBefore(sent, form.content) };
-  return receiveEdit(writer, form, sent, { basis, device });
+  if (earlier) mustBeLatest(earlier, sent);
+  // The answer to the last attempt got lost: what the copy brought then is no change any more.
+  const hasBrought = earlier !== undefined && isBefore(sent, earlier);
+  if (hasBrought && !earlier.isWhole) throw new Refusal(409, SENT_BEFORE);
+  const { lastChange } = hasBrought ? earlier : sent;
+  const basis = { lastChange, isOutdated: isBefore({ lastChange }, form.content) };
+  return receiveEdit(writer, form, sent, { basis, device, tags: hasBrought ? earlier.tags : undefined });
 }
 
 interface Attempt {
   basis: Basis;
   device?: string;
+  /** The tags that the copy had before, if not all of that document. */
+  tags?: string[];
   repeats?: LastWrite;
 }
 
@@ -84,7 +96,7 @@ function receiveEdit(
   writer: FormWriter,
   form: Form,
   sent: SentForm,
-  { basis, device, repeats }: Attempt,
+  { basis, device, repeats, tags = repeats?.tags }: Attempt,
 ): Form {
   const { access } = writer;
   const known = contentOf(access.store, form, basis);
@@ -104,8 +116,8 @@ function receiveEdit(
     contents: { sent: own, stored: form.content, joined: content },
   });
   if (lastWrite && content !== own) lastWrite.brought = own;
-  const tags = repeats?.tags ?? before.tags;
-  const stored = writer.update(form, content, { attachments, lastWrite }, { tags, device, repeats });
+  const origin = { tags: tags ?? before.tags, device, repeats };
+  const stored = writer.update(form, content, { attachments, lastWrite }, origin);
   const latest = passedOn(writer, stored);
   const seen = tagsOn(access.store, stored, access.caller.tenantId).map(({ tagId }) => tagId);
   const isWhole = content === own && isSameData(seen, own.tags);
@@ -158,13 +170,19 @@ function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is
 
 function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device?: string): Form {
   const { access } = writer;
-  const { isOrigin, sentAt, digest, brought } = form.lastWrite;
+  const { isOrigin, digest, brought } = form.lastWrite;
   access.mustWriteAgain(form, isOrigin, isUnchanged(digest, sent));
-  // An attempt that was held up on the line must not undo the one that overtook it.
-  if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
+  const isTaken = form.lockedBy !== undefined && form.lockedBy !== access.caller.userId;
+  if (isTaken && !isUnchanged(digest, sent)) throw new Refusal(423);
+  mustBeLatest(form.lastWrite, sent);
   const isBrought = brought !== undefined;
   const basis = { isBrought, lastChange: form.content.lastChange, isOutdated: isBrought };
   return receiveEdit(writer, form, sent, { basis, device, repeats: form.lastWrite });
+}
+
+/** An attempt that was held up on the line must not undo the one that overtook it. */
+function mustBeLatest({ sentAt }: Pick<Arrival, "sentAt">, sent: SentForm): void {
+  if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
 }
 
 /** Documents that were stored by an earlier version have no digest. */

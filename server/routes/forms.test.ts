@@ -400,7 +400,16 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   await admin.get(`${path}/?applyLock=true`);
   expect((await inspector.put(path, taken)).status).toBe(423);
   await admin.delete(`${path}/lock`);
-  expect((await inspector.put(path, { ...taken, ...saying("late") })).status).toBe(409);
+  expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "opened since").toBe(200);
+
+  const office = (await admin.get(`${path}/?applyLock=true`)).json;
+  await admin.put(path, { ...office, id: "copy-4", data: [...office.data, { k: "place", v: "Hanoi" }] });
+  const [{ data }, { status }] = [
+    (await inspector.put(path, { ...taken, ...saying("latest"), sentAt: 2 })).json,
+    await inspector.put(path, { ...taken, ...saying("held up"), sentAt: 1 }),
+  ];
+  expect(data).toEqual([...saying("latest").data, { k: "place", v: "Hanoi" }]);
+  expect(status).toBe(409);
 });
 
 test("in lists, a document has the photo of its first row, and not only what is drawn on it, for all who may see that", async () => {

@@ -144,7 +144,6 @@ export function formRoutes(app: Api, { store }: Server): void {
       lockedBy: userId,
       takenOn: [...others, device].slice(-MOST_DEVICES),
       takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
-      lastWrite: undefined,
       withheld: { ...form.withheld, [userId]: [...new Set(hidden)] },
     });
   }
