@@ -58,8 +58,9 @@ test("a new tag shows during a search, and is sent, offered and handed over once
   await button("Add Tag").click();
   await expect.poll(typesName).toBe(true);
   await userEvent.keyboard("Late{Enter}");
-  await button("Add Tag").click();
+  await button("Add Tag").dblClick();
   await expect.poll(() => tagNames.records.length).toBe(4);
+  expect(Tags.records.length).toBe(5);
   await button("Close").click();
   await expect.poll(() => setTags.mock.lastCall?.[0].length).toBe(4);
   expect(Tags.records.length).toBe(4);

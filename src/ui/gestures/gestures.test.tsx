@@ -185,3 +185,17 @@ test("a button that is pressed by a held Enter acts once", async () => {
   await userEvent.keyboard("{Enter}");
   expect(acted).toHaveBeenCalledTimes(2);
 });
+
+test("a double click acts once where the next button takes the place of the one that it has removed", async () => {
+  pressOnce();
+  element.innerHTML = "<button>1</button><button>2</button><button>3</button>".replaceAll(
+    "<button>",
+    '<button style="display: block; width: 40px; height: 20px">',
+  );
+  element.addEventListener("click", ({ target }) => (target as Element).remove());
+  const position = { x: 20, y: 10 };
+  await userEvent.dblClick(element, { position });
+  expect(element.textContent).toBe("23");
+  await userEvent.click(element, { position });
+  expect(element.textContent).toBe("3");
+});

@@ -1,15 +1,30 @@
 const BUTTONS = "button, a, [role=button], [role=menuitem], [role=option]";
 
 /**
- * Lets each press of Enter count once, for the button that it began at. While the key is held, browsers press that button
- * over and over, and then the first one of whatever it has opened.
+ * Lets each press of Enter, and each double click, count for the button that it began at only. While the key is held,
+ * browsers press that button over and over, and then the first one of whatever it has opened. The second click of a double
+ * click meets what has taken the button's place: that of the next row, where the first one has removed a row.
  */
 export function pressOnce(): void {
+  let clicked: Element | null = null;
   const ignoreHeld = (event: KeyboardEvent) => {
     const isHeld = event.key === "Enter" && event.repeat;
-    if (!isHeld || !(event.target instanceof Element) || !event.target.closest(BUTTONS)) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (isHeld && buttonOf(event)) ignore(event);
+  };
+  const ignoreNext = (event: MouseEvent) => {
+    const button = buttonOf(event);
+    if (event.detail === 2 && clicked && button && button !== clicked) ignore(event);
+    else clicked = button;
   };
   document.addEventListener("keydown", ignoreHeld, { capture: true });
+  document.addEventListener("click", ignoreNext, { capture: true });
+}
+
+function buttonOf({ target }: Event): Element | null {
+  return target instanceof Element ? target.closest(BUTTONS) : null;
+}
+
+function ignore(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
 }

@@ -63,11 +63,18 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
     else this.rows.filters.delete("search");
   }
 
-  /** Appends an empty row and opens its first cell. Left empty, the row goes when the grid does. */
+  /**
+   * Appends an empty row, unless the one that was appended before is still empty, and opens its first cell. Left empty,
+   * the row goes when the grid does.
+   */
   async addEmpty(record: R = new this.settings.source.Class()): Promise<void> {
-    this.#addedEmpty.set(record, record.getData());
-    await this.add(record);
-    this.columns.shown.some((column) => this.editing.start(record, column));
+    const { selected } = this;
+    const row = selected && this.#isLeftEmpty(selected) ? selected : record;
+    if (row === record) {
+      this.#addedEmpty.set(record, record.getData());
+      await this.add(record);
+    }
+    this.columns.shown.some((column) => this.editing.start(row, column));
   }
 
   /** Appends a record, selects it and brings it into view. It is sent as soon as it is valid. */
@@ -99,10 +106,12 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
   }
 
   #dropEmpty(): void {
-    const isEmpty = (record: R) =>
-      !record.isValid && isSameData(record.getData(), this.#addedEmpty.get(record));
-    this.settings.source.remove([...this.#addedEmpty.keys()].filter(isEmpty));
+    this.settings.source.remove([...this.#addedEmpty.keys()].filter((record) => this.#isLeftEmpty(record)));
     this.#addedEmpty.clear();
+  }
+
+  #isLeftEmpty(record: R): boolean {
+    return !record.isValid && isSameData(record.getData(), this.#addedEmpty.get(record));
   }
 
   /** A cell refuses what its record's field refuses: such a value would never be sent. */
