@@ -1,19 +1,27 @@
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
 import type { Form, FormContent } from "./Form.ts";
-import type { FormAccess } from "./FormAccess.ts";
+import { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
-import { handOn } from "./handOn.ts";
+import { handOn, handTalksOn } from "./handOn.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix } from "./mix.ts";
 import { tellOfSharing } from "./notify.ts";
 import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
+
+interface Replacing {
+  /** Who gets a successor each. */
+  partnerIds?: readonly string[];
+  /** Whether a forerunner holds more by now than its successor has got from it: it stays. */
+  hasChanged?(form: Form): boolean;
+}
 
 /**
  * Puts a new document in the place of others, with all that hangs on them. What is hidden in them is neither lost nor
@@ -22,6 +30,7 @@ import { attachmentsIn } from "./sentAttachments.ts";
 export class Succession {
   /** The tags that keep the successor restricted, each with the user who has set it. */
   readonly taggedBy: Form["taggedBy"];
+  readonly #isForPartners: boolean;
   readonly #replaced: Form[] = [];
   /** The content that each hidden value is taken from, by data key. */
   readonly #origins = new Map<string, { content: FormContent; stored?: string }>();
@@ -31,11 +40,15 @@ export class Succession {
   constructor(
     readonly access: FormAccess,
     readonly templateId: string,
-    forerunners: Form[],
+    readonly forerunners: readonly Form[],
+    { partnerIds = [], hasChanged = () => false }: Replacing = {},
   ) {
+    this.#isForPartners = partnerIds.length > 0;
     const template = access.store.templates.get(templateId);
     const restricting = template ? restrictingTags(template) : [];
-    const removable = forerunners.filter((form) => access.may("delete", form) && !access.isLockedByTag(form));
+    const removable = forerunners.filter(
+      (form) => access.may("delete", form) && !access.isLockedByTag(form) && !hasChanged(form),
+    );
     this.taggedBy = Object.fromEntries(
       removable.flatMap(({ content, taggedBy }) =>
         content.tags.filter((tagId) => restricting.includes(tagId)).map((tagId) => [tagId, taggedBy[tagId]]),
@@ -65,6 +78,8 @@ export class Succession {
     const successor = this.#successor;
     if (!successor) return;
     for (const form of this.#replaced) {
+      // Other people may see documents of another template.
+      if (form.content.templateId === this.templateId) handTalksOn(store, form.formId, successor.formId);
       handOn(store, form.formId, successor.formId, this.#hasHistory);
       writer.remove(form, successor.formId);
     }
@@ -112,9 +127,25 @@ export class Succession {
       return !taken || taken.stored === stored.get(key);
     };
     if (!hidden.every(hasPlace) || !this.#staysHidden(hidden, content)) return;
-    if (!this.#keepsPartners(form) || this.#bringsToLight(form)) return;
+    if (!this.#keepsReaders(form) || !this.#keepsPartners(form) || this.#bringsToLight(form)) return;
     for (const key of hidden) this.#origins.set(key, { content, stored: stored.get(key) });
     this.#replaced.push(form);
+  }
+
+  /** Whoever has been let in to this document alone would read in the successor what the others hold. */
+  #keepsReaders(form: Form): boolean {
+    const { store } = this.access;
+    const partners = partnersOf(form);
+    if (partners.length && this.#isForPartners) return false;
+    const mayView = (userId: string, other: Form) => {
+      const [user, tenant] = [store.users.get(userId), store.tenants.get(form.tenantId)];
+      return !user || !tenant || new FormAccess(store, Caller.of(store, user, tenant)).may("view", other);
+    };
+    return this.forerunners.every(
+      (other) =>
+        partners.every((partnerId) => partnersOf(other).includes(partnerId)) &&
+        form.grants.every(({ userId }) => mayView(userId, other)),
+    );
   }
 
   /** There can be one partner that a document is exchanged with. Another template may not reach all of the partners. */

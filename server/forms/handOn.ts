@@ -3,17 +3,21 @@ import type { Store } from "../store/openStore.ts";
 import { changeInPortions } from "./changeInPortions.ts";
 import { standingOf } from "./Descent.ts";
 
-/**
- * What names a replaced document names its successor from now on: talks, tasks, and what was made from it. With its history,
- * the successor has also got the states that others have followed so far, and those that it follows itself.
- */
-export function handOn(store: Store, formId: string, successorId: string, hasHistory: boolean): void {
-  const { channels, descents, tasks } = store;
-  const renamed = (ids: readonly string[]) => renamedIn(ids, formId, successorId);
+/** The talks about a document go on about another one, whose readers can read them from now on. */
+export function handTalksOn({ channels }: Store, formId: string, successorId: string): void {
   for (const channel of channels.by("topic", formId)) {
     const others = channel.topics.filter(({ topicId }) => topicId !== formId && topicId !== successorId);
     channels.change(channel, { topics: [...others, { topicId: successorId, topicType: "form" }] });
   }
+}
+
+/**
+ * What names a replaced document names its successor from now on: tasks, and what was made from it. With its history, the
+ * successor has also got the states that others have followed so far, and those that it follows itself.
+ */
+export function handOn(store: Store, formId: string, successorId: string, hasHistory: boolean): void {
+  const { descents, tasks } = store;
+  const renamed = (ids: readonly string[]) => renamedIn(ids, formId, successorId);
   for (const task of tasks.by("form", formId)) {
     const { inputFormIds, outputFormIds, createdFromFormId } = task;
     tasks.change(task, {

@@ -52,7 +52,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   // Children and partners need a document that exists, so the server keeps those at once.
   const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
-  const tags = isReplacing ? Object.keys(new Succession(access, target.templateId, sources).taggedBy) : [];
+  const tags = isReplacing
+    ? Object.keys(new Succession(access, target.templateId, sources, { partnerIds }).taggedBy)
+    : [];
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
   const { visible, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds });
   // Between the values of a document that gives way, somebody has still to choose.

@@ -49,7 +49,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   }
 
   const content = withPresentResults(access, checkedContent(access, sent), sent);
-  const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
+  const succession = successionFor(access, sent);
   const beside = arrivingWith(access, sent, { isOrigin: true });
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
@@ -137,16 +137,13 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
   return arrivals?.find(({ copyId, userId }) => copyId === id && userId === caller.userId);
 }
 
-/**
- * The documents that this one replaces. Its `sortDate` says when it was made from them: a forerunner that has changed
- * since stays, or the change would be lost.
- */
-function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: SentForm): Form[] {
-  const hasChanged = (formId: string) =>
+/** Its `sortDate` says when a document was made from others: one that has changed since stays, or the change would be lost. */
+function successionFor(access: FormAccess, { templateId, replaceFormIds, sortDate }: SentForm): Succession {
+  const { store } = access;
+  const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
+  const hasChanged = ({ formId }: Form) =>
     Date.parse(store.formVersions.lastOrder("form", formId) ?? "") > Date.parse(sortDate ?? "");
-  return [...new Set(replaceFormIds)]
-    .filter((formId) => !hasChanged(formId))
-    .flatMap((formId) => store.forms.get(formId) ?? []);
+  return new Succession(access, templateId, forerunners, { hasChanged });
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */

@@ -94,7 +94,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
 
     const content: FormContent = JSON.parse(made.json);
     const replaced = (content.replaceFormIds ?? []).map((formId) => access.get(formId));
-    const succession = new Succession(access, content.templateId, replaced);
+    const succession = new Succession(access, content.templateId, replaced, { partnerIds });
     const create = (index?: number) => {
       const form = succession.create(writer, { ...content, creatorUUID });
       note(index, form.formId);

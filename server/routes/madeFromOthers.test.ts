@@ -211,7 +211,7 @@ test.each([
   ]);
 });
 
-test("one document takes the place of several, with what hangs on each; one that another partner has stays", async () => {
+test("one document takes the place of several, with what hangs on each; those stay that some partner would read more in", async () => {
   const { admin } = examples;
   const relation = {
     ...{ templateId: order, action: Const.MERGE_ACTION_REPLACE },
@@ -219,17 +219,17 @@ test("one document takes the place of several, with what hangs on each; one that
     map: [],
   };
   await admin.put(`template/${order}/merge/templates/1`, { ...relation, createRemote: true, rules: [] });
-  const formIds = await Promise.all([newOrder(), newOrder(), newOrder()]);
+  const formIds = await Promise.all([newOrder(), newOrder(), newOrder(), newOrder()]);
   const add = async (formId: string, index: number) => {
-    const key = `items.0.${index ? "fee" : "name"}`;
+    const key = `items.0.${index % 2 ? "fee" : "name"}`;
     await attach(admin, `form/${formId}/attach/?key=${key}`, [`${index}.svg`]);
     const child = { templateId: report, parentIds: [formId] };
     return (await admin.post("form/", child)).json.formId;
   };
   const children = await Promise.all(formIds.map(add));
   const other = (await admin.post("partner/", { name: "Weaver", originTemplateIds: [order] })).json.clientId;
-  await admin.put(`form/${formIds[0]}/sync/${partnerId}`);
-  await admin.put(`form/${formIds[2]}/sync/${other}`);
+  await admin.put(`form/${formIds[2]}/sync/${partnerId}`);
+  await admin.put(`form/${formIds[3]}/sync/${other}`);
 
   const [{ formId, attachments }] = (await admin.post("form/merge/", { formIds, targetId: "1" })).json.forms;
   expect(attachments).toMatchObject([
@@ -237,8 +237,13 @@ test("one document takes the place of several, with what hangs on each; one that
     { name: "1.svg", keys: ["items.1.fee"] },
   ]);
   const parentsOf = async (id: string) => (await admin.get(`form/${id}`)).json.parentIds;
-  expect(await Promise.all(children.map(parentsOf))).toEqual([[formId], [formId], [formIds[2]]]);
-  expect((await admin.get(`form/${formIds[2]}`)).json.sync).toMatchObject({ clientId: other });
+  expect(await Promise.all(children.map(parentsOf))).toEqual([
+    [formId],
+    [formId],
+    [formIds[2]],
+    [formIds[3]],
+  ]);
+  expect((await examples.partner.get(`form/${formId}`)).status).toBe(404);
 });
 
 test("who makes a document for a partner gives away nothing that they don't see in it themselves", async () => {
