@@ -110,7 +110,8 @@ test("who may see a document reads its channel, and writes after joining", async
   expect([(await clara.get(`${path}/messages`)).json.messages.length, await write()]).toEqual([2, 403]);
   await ingrid.put(`template/${templateId}/settings/chat`, { isDisabled: false });
   const inbox: { messageId?: string }[] = (await minh.get("notification")).json;
-  expect(inbox.filter(({ messageId }) => messageId)).toMatchObject([{ formIds: [formId] }]);
+  const { channelId } = channel;
+  expect(inbox.filter(({ messageId }) => messageId)).toMatchObject([{ formIds: [formId], channelId }]);
 
   expect([(await lan.get(path)).status, (await clara.post(`${path}/members`, identity(lan))).status]).toEqual(
     [404, 403],

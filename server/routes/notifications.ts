@@ -15,7 +15,10 @@ export function notificationRoutes(app: Api, { store }: Server): void {
     store.notifications
       .by(timestamp ? "user" : "undismissed", caller.userId, { after: timestamp })
       .filter((each) => each.tenantId === caller.tenantId)
-      .map(({ userId, tenantId, ...notification }) => notification),
+      .map(({ userId, tenantId, ...notification }) => ({
+        ...notification,
+        channelId: store.messages.get(notification.messageId ?? "")?.channelId,
+      })),
   );
 
   app.post("/notification/:notificationId/status/1", async (request) => {

@@ -60,17 +60,19 @@ export class ChatViewModel {
     return this.partnerStore.find(this.root.currentUser.tenantId);
   }
 
-  /** How a channel is shown. Direct channels that would have one name are told apart by the companies. */
+  /** How a channel is shown. Channels that would have one name are told apart by the other companies. */
   lookOf(channel: Channel | undefined): ChannelLook {
     const look = describeChannel(channel, this.currentUserId);
     if (!this.#sharedNames.has(look.name)) return look;
-    return describeChannel(channel, this.currentUserId, (id) => this.partnerStore.find(id)?.tenantName);
+    const own = this.root.currentUser.tenantId;
+    return describeChannel(channel, this.currentUserId, (id) =>
+      id === own ? undefined : this.partnerStore.find(id)?.tenantName,
+    );
   }
 
   @computed({ equals: compareStructural }) get #sharedNames(): ReadonlySet<string> {
     const [names, shared] = [new Set<string>(), new Set<string>()];
     for (const { channel } of this.userChannelStore.records) {
-      if (!channel?.isPrivate) continue;
       const { name } = describeChannel(channel, this.currentUserId);
       (names.has(name) ? shared : names).add(name);
     }

@@ -91,16 +91,21 @@ test.each([
   },
 );
 
-test("direct channels that would have one name are told apart by the companies", () => {
+test("channels that would have one name are told apart by the companies", () => {
   const between = (channelId: string, other: ChatUser) =>
     userChannel({ channelId, tenants: [{ tenantId: other.tenantId, members: [me, other] }] });
   const { state, viewModel } = serveChat([
     between("1", minh),
     between("2", { ...minh, tenantId: "lotus" }),
     between("3", { ...minh, userId: "lan", name: "Lan Pham" }),
+    ...[minh, { ...minh, tenantId: "lotus" }].map((other, index) => {
+      const { channel } = between(`about${index}`, other);
+      const topics = [{ topicId: "7", topicType: "form" as const, topicDetails: { title: "FO-1" } }];
+      return userChannel({ ...channel, type: "topic", topics });
+    }),
   ]);
   state.setItem("partners", { tenantId: "lotus", tenantName: "Lotus", canInitiateWith: true });
   const chat = viewModel();
   const names = chat.userChannelStore.records.map(({ channel }) => chat.lookOf(channel).name);
-  expect(names).toEqual(["Minh Tran", "Minh Tran (Lotus)", "Lan Pham"]);
+  expect(names).toEqual(["Minh Tran", "Minh Tran (Lotus)", "Lan Pham", "FO-1", "FO-1 (Lotus)"]);
 });

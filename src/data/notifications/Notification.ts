@@ -18,6 +18,8 @@ export class Notification extends record(
     eventIds: list<string>(),
     /** The chat message that it is about. */
     messageId: text(),
+    /** The channel in which that message stands. */
+    channelId: text(),
   },
   { id: "notificationId", undeclared: "keep" },
 ) {}

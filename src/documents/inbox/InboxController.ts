@@ -42,9 +42,12 @@ export class InboxController extends ViewController<InboxInputs> {
     if (pageSize.width <= COVERED_WIDTH) this.inputs.hide();
   }
 
-  /** The document knows the channel in which the message stands. */
-  async showChatMessage({ formIds: [formId], messageId }: Notification): Promise<void> {
-    const open = async () => app.fire("openformchat", await FormService.getView(formId), messageId);
+  /** Not every server names the message's channel. It is probably the document's latest then. */
+  async showChatMessage({ formIds: [formId], messageId, channelId }: Notification): Promise<void> {
+    const open = async () =>
+      channelId
+        ? app.fire("vexo_open_chat", { channelId, highlightMessageId: messageId })
+        : app.fire("openformchat", await FormService.getView(formId), messageId);
     if (await this.attempt(open)) this.inputs.hide();
   }
 

@@ -14,13 +14,18 @@ export interface ChannelLook {
   hasParticipants: boolean;
 }
 
+type CompanyOf = (tenantId: string) => string | undefined;
+
 const topicGlyphs: Partial<Record<string, IconName>> = { form: "receipt", taskEvent: "calendar-days" };
 
-/** With `companyOf`, people and roles of a direct channel are named with their companies. */
+/**
+ * With `companyOf`, people and roles of a direct channel are named with their companies, and a topic with those that take
+ * part.
+ */
 export function describeChannel(
   channel: Channel | undefined,
   currentUserId: string | undefined,
-  companyOf?: (tenantId: string) => string | undefined,
+  companyOf?: CompanyOf,
 ): ChannelLook {
   const hasParticipants = channel?.hasParticipants(currentUserId) ?? false;
   const plain: ChannelLook = {
@@ -30,7 +35,7 @@ export function describeChannel(
     hasParticipants,
   };
   if (channel?.type === "private") return describeDirect(channel, currentUserId, plain, companyOf);
-  if (channel?.type === "topic") return describeTopics(channel, plain);
+  if (channel?.type === "topic") return describeTopics(channel, plain, companyOf);
   return plain;
 }
 
@@ -46,12 +51,9 @@ function describeDirect(
   { users, roles }: Channel,
   currentUserId: string | undefined,
   plain: ChannelLook,
-  companyOf?: (tenantId: string) => string | undefined,
+  companyOf?: CompanyOf,
 ): ChannelLook {
-  const nameOf = ({ name, tenantId }: ChatUser | ChatRole) => {
-    const company = companyOf?.(tenantId);
-    return company ? `${name} (${company})` : name;
-  };
+  const nameOf = ({ name, tenantId }: ChatUser | ChatRole) => withCompanies(name, [tenantId], companyOf);
   const others = users.filter(({ userId }) => userId !== currentUserId);
   const only = others.length === 1 ? others[0] : undefined;
   return {
@@ -62,15 +64,22 @@ function describeDirect(
   };
 }
 
-function describeTopics({ topics }: Channel, plain: ChannelLook): ChannelLook {
+function describeTopics(channel: Channel, plain: ChannelLook, companyOf?: CompanyOf): ChannelLook {
+  const { topics } = channel;
   const details = topics.at(0)?.details;
+  const name = withCompanies(topics.map(topicNameText).join(""), channel.getTenantIds(), companyOf);
   return {
     ...plain,
-    name: plain.hasParticipants ? topics.map(topicNameText).join("") : "Unknown Topic",
+    name: plain.hasParticipants ? name : "Unknown Topic",
     superscript: topics.map(kindOf).join(""),
     avatarUrl: details instanceof FormTopic ? details.thumbnailUrl : plain.avatarUrl,
     glyph: getTopicGlyph(topics.at(0)?.topicType),
   };
+}
+
+function withCompanies(name: string, tenantIds: readonly string[], companyOf?: CompanyOf): string {
+  const companies = tenantIds.flatMap((tenantId) => companyOf?.(tenantId) ?? []);
+  return companies.length ? `${name} (${companies.join(", ")})` : name;
 }
 
 function kindOf({ details }: Topic): string {
