@@ -58,8 +58,8 @@ export class ChannelWriter {
   }
 
   /**
-   * Those who have worked on the topics are members from the start. Of partners who don't know each other, only those of
-   * the one that did so last.
+   * Those who have worked on the topics are members from the start. Of several partners, only those of the one that did so
+   * last.
    */
   createAbout(given: readonly TopicReference[]): Channel {
     const { store, caller } = this.access;

@@ -13,7 +13,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant } from "../store/records.ts";
 import { byActivity, type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
+import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -140,14 +140,12 @@ export class ChatAccess {
     return new ChatAccess(this.store, Caller.of(this.store, user, tenant));
   }
 
-  /** A document can have several partners, at once or in turn: what its owner says to one is not for the others. */
   #mayLookInto(channel: Channel): boolean {
     const { store, caller } = this;
-    const companies = tenantIdsOf(channel);
-    const takesPart = companies.includes(caller.tenantId);
-    if (channel.type !== "topic") return channel.type === "public" && takesPart;
+    if (channel.type !== "topic")
+      return channel.type === "public" && tenantIdsOf(channel).includes(caller.tenantId);
     return (
-      (takesPart || companies.every((tenantId) => partnershipOf(store, tenantId, caller.tenantId))) &&
+      isMeantFor(store, channel, caller.tenantId) &&
       channel.topics.every((topic) => maySeeTopic(store, caller, topic))
     );
   }

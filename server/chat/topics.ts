@@ -3,6 +3,7 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
+import { type Channel, tenantIdsOf } from "./Channel.ts";
 
 export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }: TopicReference): boolean {
   if (topicType === "taskEvent") return store.tasks.get(topicId)?.tenantId === caller.tenantId;
@@ -14,6 +15,18 @@ export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }
 export function isWithheld(store: Store, caller: Caller, { topicId }: TopicReference): boolean {
   const form = store.forms.get(topicId);
   return form !== undefined && !new FormAccess(store, caller).may("view", form);
+}
+
+/**
+ * Whether a company that has the topics may know what is said about them. A document can have several partners, at once
+ * or in turn: what its owner says to one is not for the others.
+ */
+export function isMeantFor(store: Store, channel: Channel, tenantId: string): boolean {
+  const companies = tenantIdsOf(channel);
+  return channel.topics.every(({ topicId }) => {
+    const ownerId = (store.forms.get(topicId) ?? store.tasks.get(topicId))?.tenantId;
+    return [ownerId, ...companies].includes(tenantId) || companies.every((id) => id === ownerId);
+  });
 }
 
 /** Whether administrators have switched off the chat about documents of this template. */

@@ -246,6 +246,8 @@ test("partners of one document don't learn of each other, and find it by the com
   const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
   const hears = async (client: TestClient) =>
     (await client.get(`chat/channels/${channel.channelId}/messages`)).status === 200;
+  // Not even when they are partners of each other.
+  await service.post("admin/client/", { name: "Mill", existingTenantId: millId, originTenantId: clientId });
   expect([await hears(partner), await hears(service)]).toEqual([true, false]);
   const ofMill = { email: "mill@vexo.example", view: "All" };
   const { userId } = (await service.post("users/", ofMill)).json;
@@ -260,7 +262,6 @@ test("partners of one document don't learn of each other, and find it by the com
   expect(await foundBy(partner, millId)).toBe(0);
 
   // A tag that comes with the template is for all who have that.
-  await service.post("admin/client/", { name: "Mill", existingTenantId: millId, originTenantId: clientId });
   const made = (await service.post("form/", { templateId })).json.formId;
   await service.post(`forms/${made}/share`, { tenantId: clientId });
   expect((await partner.put(`form/${made}/tag/${tagId}`)).json.tagIds).toEqual([tagId]);
