@@ -239,6 +239,24 @@ test.each([
     expect(merge(sources, { rules: [{ operation, operationKey }] }, keys)).toEqual(expected);
 });
 
+test("what is mapped to a field wins over the field of the same key, with all that is stored beside it", () => {
+  const map = [
+    { sourceKey: "remark", targetKey: "note" },
+    { sourceKey: "home-town", targetKey: "home-town" },
+  ];
+  const source = {
+    ...{ note: "N", "note-display": "Note", remark: "R", "remark-by": "Lan" },
+    ...{ "home-town": 1, "home-town-display": "Hue" },
+  };
+  const keys = ["note", "note-display", "remark-by", "home-town", "home-town-display"];
+  expect(merge([source], { map }, keys)).toEqual([
+    ["note", "R"],
+    ["remark-by", "Lan"],
+    ["home-town", 1],
+    ["home-town-display", "Hue"],
+  ]);
+});
+
 test("a chosen row becomes the document's own fields", () => {
   const source = {
     name: "A",

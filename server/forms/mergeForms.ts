@@ -14,6 +14,7 @@ import {
   splitNotes,
   withMedia,
 } from "../../src/base/templates/fieldMedia.ts";
+import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import {
   areOfOneItem,
   type DetailEnds,
@@ -139,20 +140,14 @@ export function partsIn(template: Partial<Pick<Template, "repeaters" | "keyMap">
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
-export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck = "") {
-  const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
-  const known = new Set(target.keyMap.map((row) => row.key));
-  for (const { key } of totalsOf(target.keyMap)) known.delete(key); // they follow from the rows
+export function keyMapper(relation: MergeRelation, target: Template, pluck = "") {
+  const targetOf = fieldMapper(relation, target);
   // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".
   const rows = rowsAround(pluck).reverse();
   const routeOf = (pattern: string): Route => {
     const row = rows.find((path) => pattern.startsWith(removeKeyIndices(path))) ?? "";
     const own = pattern.slice(removeKeyIndices(row).length);
-    const end = pattern.indexOf("-", pattern.lastIndexOf(".") + 1);
-    const base = end < 0 ? undefined : targets.get(pattern.slice(0, end));
-    const mapped = targets.get(pattern) ?? (base && base + pattern.slice(end));
-    const wanted = mapped ?? (mapAllKeys ? own : undefined);
-    return { row, own, wanted: wanted !== undefined && known.has(wanted) ? wanted : undefined };
+    return { row, own, wanted: targetOf(pattern, own) };
   };
   const routes = memoize(routeOf, MOST_ROUTES);
 
@@ -163,6 +158,32 @@ export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, 
     const rest = key.slice(row.length);
     if (wanted === own) return rest;
     return depth(wanted) < depth(own) ? wanted : mappedKey(rest, wanted);
+  };
+}
+
+/**
+ * Tells which field of the target takes one of a source, whose key in its row is given, too. What is mapped to a field wins
+ * over the field of the same key, and what is stored beside a value goes with it.
+ */
+function fieldMapper({ map, mapAllKeys }: MergeRelation, { keyMap }: Template) {
+  const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
+  const known = new Set(keyMap.map(({ key }) => key));
+  for (const { key } of totalsOf(keyMap)) known.delete(key); // they follow from the rows
+  const free = new Set(known);
+  for (const targetKey of targets.values()) free.delete(targetKey);
+  const endOf = detailEnds(keyMap);
+
+  return function targetOf(pattern: string, own: string): string | undefined {
+    const mapped = targets.get(pattern);
+    if (mapped !== undefined) return known.has(mapped) ? mapped : undefined;
+    const field = fieldOf(pattern, targets);
+    const beside = targets.has(field) ? targets.get(field) + pattern.slice(field.length) : "";
+    if (free.has(beside)) return beside;
+    if (!mapAllKeys || !free.has(own)) return undefined;
+    const end = endOf(own)?.length;
+    if (!end) return own;
+    const owner = own.slice(0, -end);
+    return targetOf(pattern.slice(0, -end), owner) === owner ? own : undefined;
   };
 }
 
