@@ -4,6 +4,7 @@ import { app } from "../core/app";
 import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
 import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
+import { Lists } from "../data/lists/Lists";
 import { formController } from "../forms/runtime/FormController";
 import type { Hit } from "../ui/grid/GridEvents";
 import { pageSize } from "../ui/pageSize";
@@ -621,6 +622,22 @@ test("the list picker binds all components or none", async () => {
   expect(await choose("Currencies", "list", "_a", "_b")).toEqual(["m.mp: incoterms", "a._: countries"]);
   expect(errors.mock.calls[0][0].msg).toBe('List selector cannot find datafield for node "_b"');
   handleErrorsWith(handler);
+});
+
+test("a list is shown by its present name", () => {
+  const combo = (key: string, list: string) => ({ xtype: "combo", key, list });
+  const lists = ["_a", "_b"].map((key) => ({ key, listId: "colors", type: "user" }));
+  const { properties, select } = openDesigner(
+    [pageOf([combo("a", "Colours"), combo("b", "Tints"), combo("c", "Not here")])],
+    { lists },
+  );
+  Lists.loadData([{ listId: "colors", name: "Colors" }]);
+  onTestFinished(() => Lists.reset());
+  const shown = (...itemIds: string[]) => {
+    select(...itemIds);
+    return properties.sheet.getSource().list;
+  };
+  expect([shown("_a", "_b"), shown("_c"), shown("_a", "_c")]).toEqual(["Colors", "Not here", null]);
 });
 
 test("what another tab has stored stays when this one goes on", () => {

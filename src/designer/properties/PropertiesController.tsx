@@ -67,9 +67,11 @@ export class PropertiesController {
     const shown = Object.keys(configs).filter(
       (name) => typeof configs[name] !== "object" || configs[name] === null,
     );
+    const shownOf = (name: string) =>
+      pickers.get(name) === "vexo-listselector" ? this.#listName(name) : configs[name];
     this.descriptors = descriptorsFor(nodes);
     this.sheet.setSource(
-      Object.fromEntries(shown.sort().map((name) => [name, configs[name]])),
+      Object.fromEntries(shown.sort().map((name) => [name, shownOf(name)])),
       this.descriptors,
     );
   }
@@ -121,6 +123,17 @@ export class PropertiesController {
     this.designer.changePage(change, { schema: true });
     const isKept = template.repeaters.some(({ from }) => from === source);
     if (source && !isKept) UI.ghostMsg(html`No field "${typed}" can be repeated here.`);
+  }
+
+  /** What the bound list is called now; components keep the name under which it was chosen. Nothing for several lists. */
+  #listName(property: string): unknown {
+    const { template } = this.designer;
+    const [name = null, ...others] = new Set(
+      this.#editable.map(
+        ({ itemId, configs }) => template.getListByComponentItemId(itemId)?.name ?? configs[property],
+      ),
+    );
+    return others.length > 0 ? null : name;
   }
 
   /** Only where its components can stand anywhere does a box need a height: else it is as high as they are. */
