@@ -357,6 +357,16 @@ test("an upload that comes again is the same job, unless that was cancelled", as
   await examples.admin.post(`import/${importId}/job/${second.sessionId}/cancel`);
 });
 
+test.each([
+  ["is not repeated where it made documents", "order\nIM-1999", true],
+  ["begins anew where it made none", "order;supplier\nIM-1999;Nobody", false],
+])("a finished upload that comes again %s", async (_, lines, isSame) => {
+  const send = async () => (await upload(lines, examples.admin, { "Idempotency-Key": `${isSame}` })).json();
+  const { sessionId } = await send();
+  await examples.admin.get(`import/job/${sessionId}`);
+  expect((await send()).sessionId === sessionId).toBe(isSame);
+});
+
 test("importing takes the role", async () => {
   expect((await upload("order\nIM-7", examples.inspector)).status).toBe(403);
   expect((await upload("order\nIM-7", examples.partner)).status).toBe(404);

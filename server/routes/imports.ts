@@ -45,7 +45,7 @@ export function importRoutes(app: Api, { store }: Server): void {
       renewCaller(request);
       const access = new FormAccess(store, request.caller);
       const source = { access, template: templateOf(request), bytes, today };
-      const id = idForNew(request, 0, (jobId) => Boolean(store.importJobs.get(jobId)?.isCancelled));
+      const id = idForNew(request, 0, hasEndedInVain);
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);
       return { sessionId, user, timestamp };
@@ -86,6 +86,12 @@ export function importRoutes(app: Api, { store }: Server): void {
 
   function latestJobsOf({ importId }: Import): ImportJob[] {
     return store.importJobs.by("import", importId, { descending: true, limit: LOGGED_JOBS });
+  }
+
+  /** What was wrong may have been mended since, in a list for example. */
+  function hasEndedInVain(sessionId: string): boolean {
+    const { isCancelled, isFinished, created } = store.importJobs.get(sessionId) ?? {};
+    return Boolean(isCancelled || (isFinished && !created));
   }
 
   function jobOf({ caller, params }: ApiRequest): ImportJob {

@@ -41,7 +41,7 @@ test("a running job is asked for again after a 504 and after 90 seconds, until i
 test("an upload belongs to the import that was chosen when it began; other files are refused", async () => {
   const { window, held, request } = await open([
     { importId: "b", name: "B" },
-    { importId: "a", name: "A" },
+    { importId: "a", name: "A", logs: [{ timestamp: job.timestamp }] }, // left by an answer that got lost
   ]);
   await window.upload([new File([""], "a.pdf", { type: "application/pdf" })]);
   expect([ghost.mock.lastCall, held.length]).toEqual([["Invalid upload."], 0]);

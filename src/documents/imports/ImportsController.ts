@@ -72,7 +72,9 @@ export class ImportsController extends ViewController {
         timeout: UPLOAD_TIMEOUT,
         accepts: naming("timestamp"),
       });
-      chosen.set({ logs: [...chosen.logs, new ImportLog(job)] });
+      // After a lost answer, it may be listed already.
+      const others = chosen.logs.filter(({ timestamp }) => timestamp !== job.timestamp);
+      chosen.set({ logs: [...others, new ImportLog(job)] });
     }, "Uploading...");
   };
 
