@@ -8,7 +8,7 @@ import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
 import type { Level, Right, Role, Tag } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
-import { authorizedTags } from "../templates/authorizedTags.ts";
+import { removableTags } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -127,7 +127,7 @@ export class FormAccess {
 
   /** Whoever may not remove a locking tag can't get rid of it with the document either. */
   mustUnlock(form: Form): void {
-    if (this.#withoutRemovable(this.#lockingTags(form), form).length) throw new Refusal(423);
+    if (this.#withoutRemovable(this.#lockingTags(form)).length) throw new Refusal(423);
   }
 
   /**
@@ -135,7 +135,7 @@ export class FormAccess {
    * one of their group either.
    */
   fixedTags(form: Tagged): string[] {
-    return this.#withoutRemovable([...this.#lockingTags(form), ...this.#restrictingTags(form)], form);
+    return this.#withoutRemovable([...this.#lockingTags(form), ...this.#restrictingTags(form)]);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */
@@ -275,9 +275,9 @@ export class FormAccess {
     return tags.filter((tagId) => hiding.includes(tagId) || excluding.includes(tagId));
   }
 
-  #withoutRemovable(tagIds: string[], { content }: Tagged): string[] {
+  #withoutRemovable(tagIds: string[]): string[] {
     if (!tagIds.length) return [];
-    const removable = authorizedTags(this.store, this.caller, content.templateId).map(({ tagId }) => tagId);
+    const removable = removableTags(this.store, this.caller).map(({ tagId }) => tagId);
     return tagIds.filter((tagId) => !removable.includes(tagId));
   }
 

@@ -8,18 +8,17 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
-import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { knownGroups } from "../session/groupsOf.ts";
 import type { Tag } from "../store/records.ts";
-import { authorizedTags } from "../templates/authorizedTags.ts";
+import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
 
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */
 export function formMarkRoutes(app: Api, { store }: Server): void {
   app.put("/form/:formId/tag/:tagId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
-    const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
+    const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
     const tagged = writer.setTags(form, withTag(store, form.content.tags, tag.tagId));
     return answerFor(catchUp(writer, tagged), access);
   });
@@ -27,7 +26,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
   app.delete("/form/:formId/tag/:tagId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
-    const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
+    const { tagId } = oneOf(removableTags(store, request.caller), request);
     const others = form.content.tags.filter((each) => each !== tagId);
     return answerFor(catchUp(writer, writer.setTags(form, others)), access);
   });
@@ -43,8 +42,8 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
   app.post("/form/:formId/group/:groupId", async (request) => group(request, true));
   app.delete("/form/:formId/group/:groupId", async (request) => group(request, false));
 
-  function mayTag(tagId: string, templateId: string, caller: Caller): Tag {
-    const tag = authorizedTags(store, caller, templateId).find((each) => each.tagId === tagId);
+  function oneOf(tags: Tag[], { params }: ApiRequest): Tag {
+    const tag = tags.find(({ tagId }) => tagId === params.tagId);
     if (!tag) throw new Refusal(403, "You have no right to set or remove this tag.");
     return tag;
   }

@@ -395,7 +395,13 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   expect([asItWas.status, asItWas.json.tags]).toEqual([200, [tag.tagId]]);
   expect((await admin.get(`${path}/history`)).json).toHaveLength(history.length);
   expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "locked since").toBe(423);
-  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: false });
+  const [{ templateId: other }] = (await admin.get("template/status")).json.filter(
+    (each: { templateId: string }) => each.templateId !== taken.templateId,
+  );
+  await admin.put(`tag/${tag.tagId}`, { ...tag, templateIds: [other] });
+  const known = await admin.get(`tag/authorized/?template=${taken.templateId}&present=${tag.tagId}`);
+  expect(known.json).toContainEqual(expect.objectContaining({ tagId: tag.tagId }));
+  expect((await admin.delete(`${path}/tag/${tag.tagId}`)).status, "applies elsewhere by now").toBe(200);
 
   await admin.get(`${path}/?applyLock=true`);
   expect((await inspector.put(path, taken)).status).toBe(423);

@@ -2,6 +2,7 @@ import type { Static } from "typebox";
 import { withFormerProposals } from "../../src/base/templates/formerProposals.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
+import { appliesTo } from "../admin/sharedTags.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -20,7 +21,7 @@ import type { Item } from "../store/Collection.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
-import { authorizedTags } from "../templates/authorizedTags.ts";
+import { removableTags } from "../templates/authorizedTags.ts";
 import { followFields } from "../templates/followFields.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
@@ -151,8 +152,11 @@ export function templateRoutes(app: Api, { store }: Server): void {
     }));
   });
 
-  app.get("/tag/authorized", async ({ caller, query }) =>
-    authorizedTags(store, caller, query.template ?? "").map(({ tenantId, formerNames, ...tag }) => tag),
+  /** Those that documents have already can be taken off them, also where they apply to other templates by now. */
+  app.get("/tag/authorized", async ({ caller, query: { template = "", present = "" } }) =>
+    removableTags(store, caller)
+      .filter((tag) => appliesTo(tag, template) || present.split(",").includes(tag.tagId))
+      .map(({ tenantId, formerNames, ...tag }) => tag),
   );
 
   app.get("/billing/modules", async () =>

@@ -6,10 +6,13 @@ import { reaches } from "./dividers.ts";
 
 /** The tags that a caller may set on documents of a template. */
 export function authorizedTags(store: Store, caller: Caller, templateId: string): Tag[] {
+  return removableTags(store, caller).filter((tag) => appliesTo(tag, templateId));
+}
+
+/** Those that a caller may take off a document, also when they apply to other templates by now. */
+export function removableTags(store: Store, caller: Caller): Tag[] {
   const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
-  return [...own, ...sharedTags(store, caller.tenant)].filter(
-    (tag) => appliesTo(tag, templateId) && maySet(store, caller, tag),
-  );
+  return [...own, ...sharedTags(store, caller.tenant)].filter((tag) => maySet(store, caller, tag));
 }
 
 function maySet(store: Store, caller: Caller, tag: Tag): boolean {

@@ -34,7 +34,7 @@ export class MenuController {
   }
 
   async load(): Promise<void> {
-    const tags = await TagService.getAuthorizedTags(this.forms[0]?.templateId ?? "");
+    const tags = await TagService.getAuthorizedTags(this.forms[0]?.templateId ?? "", this.counts.keys());
     this.tags = tags.sort(
       (a, b) => compareTexts(a.group ?? "", b.group ?? "") || compareTexts(a.name ?? "", b.name ?? ""),
     );
