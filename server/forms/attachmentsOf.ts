@@ -28,16 +28,16 @@ export function describeAttachment(attachment: Attachment, form: Form, access: F
 }
 
 /**
- * A document's own attachments, without those that another company keeps to itself, and those of hidden fields. Only the
- * company whose template it is can choose: what its partners attach is for that company, too.
+ * A document's own attachments, without those that another company keeps to itself or has deleted, and those of hidden
+ * fields. Only the company whose template it is can choose: what its partners attach is for that company, too.
  */
 export function visibleIn(form: Form, access: FormAccess): Attachment[] {
   const hidden = access.restrictionOf(form);
   const own = access.caller.tenantId;
   const isDesigner = access.store.templates.get(form.content.templateId)?.tenantId === own;
-  return form.attachments.filter(
-    (attachment) =>
-      (isDesigner || attachment.tenantId === own || attachment.passToPartners) &&
-      !hidden.coversAttachment(attachment),
-  );
+  return form.attachments.filter((attachment) => {
+    const { tenantId, passToPartners, deletedAt } = attachment;
+    const isMeant = tenantId === own || (!deletedAt && (isDesigner || passToPartners));
+    return isMeant && !hidden.coversAttachment(attachment);
+  });
 }

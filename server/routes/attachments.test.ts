@@ -85,6 +85,7 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
   const deleted = (await inspector.delete(`${path}/${attachmentId}/`)).json;
   expect(deleted.deletedAt && deleted.deletedBy).toBeTruthy();
   expect((await inspector.get(`${path}/`)).json).toHaveLength(2);
+  expect((await inspector.get(`${path}/${attachmentId}/url/`)).status).toBe(404);
   expect((await partner.get(`${path}/`)).status).toBe(404);
   expect((await partner.get(`file/${fileId}/`)).status).toBe(404);
 });
@@ -93,12 +94,17 @@ test("what a partner attaches is for the company whose template it is, which kee
   const { admin, partner } = examples;
   const { formId } = (await admin.post("form/", { templateId, title: "At the factory" })).json;
   await attach(admin, `form/${formId}/attach/`, ["costs.svg"]);
+  const [mistake] = (await attach(admin, `form/${formId}/attach/?passToPartners=true`, ["mistake.svg"])).json;
+  await admin.delete(`form/${formId}/attach/${mistake.attachmentId}/`);
   const [{ clientId }] = (await admin.get("account/link/")).json;
   await admin.put(`form/${formId}/sync/${clientId}`);
   await attach(partner, `form/${formId}/attach/`, ["report.svg"]);
   const seenBy = async (client: TestClient) =>
     (await client.get(`form/${formId}`)).json.attachments.map(({ name }: { name: string }) => name);
-  expect([await seenBy(admin), await seenBy(partner)]).toEqual([["costs.svg", "report.svg"], ["report.svg"]]);
+  expect([await seenBy(admin), await seenBy(partner)]).toEqual([
+    ["costs.svg", "mistake.svg", "report.svg"],
+    ["report.svg"],
+  ]);
 });
 
 test("an attachment stays in its row when a device that doesn't know it moves the rows", async () => {

@@ -177,7 +177,9 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   function find({ caller, params }: ApiRequest): Attachment {
     const access = new FormAccess(store, caller);
     const visible = attachmentsOf(access.get(params.formId), access);
-    const attachment = visible.find((each) => each.attachmentId === params.id || each.fileId === params.id);
+    const attachment = visible.find(
+      ({ attachmentId, fileId, deletedAt }) => !deletedAt && [attachmentId, fileId].includes(params.id),
+    );
     if (!attachment) throw notFound();
     return attachment;
   }
