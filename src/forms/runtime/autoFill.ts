@@ -8,12 +8,16 @@ import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
 
-/** Fills an empty field when it is first shown, unless a user has emptied it. The change it makes is written like one of the user's. */
+/**
+ * Fills an empty field when it is first shown, unless a user has emptied it or the document holds what the field can't show.
+ * The change it makes is written like one of the user's.
+ */
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
   const { dataKey = "" } = field;
   if (form.repeaters.isTarget(dataKey) || form.document.isCleared(dataKey)) return;
+  if (form.document.getValue(dataKey) !== null) return;
   if (!keepsFilling(form, field)) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
