@@ -66,9 +66,9 @@ export class ChannelWriter {
     const topics = given.map(({ topicId, topicType }) => ({ topicId, topicType }));
     for (const topic of topics) mustAllowChat(store, caller, topic);
     const channel = this.#draft({ type: "topic" }, [], { topics });
-    const twin = store.channels
-      .by("topic", topics[0].topicId)
-      .findLast((other) => signatureOf(other) === signatureOf(channel) && mayRead(this.access, other));
+    const twin = this.access
+      .channelsAbout(topics[0].topicId)
+      .findLast((other) => signatureOf(other) === signatureOf(channel));
     if (twin) return this.addMember(twin, caller);
 
     const contributors = topics.flatMap((topic) => contributorsOf(store, topic));

@@ -13,7 +13,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant } from "../store/records.ts";
 import { byActivity, type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
+import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic, reachesPartners } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -52,12 +52,11 @@ export class ChatAccess {
     for (const roleId of this.caller.user.userRoleIds) yield* channels.each("role", roleId);
   }
 
-  /** The channels about a document that the caller may read, the latest last. */
-  channelIdsAbout(topicId: string): string[] {
-    const readable = this.store.channels
+  /** The channels in which the caller can go on talking about a document, the latest last. */
+  channelsAbout(topicId: string): Channel[] {
+    return this.store.channels
       .by("topic", topicId)
-      .filter((each) => canReadMessages(this.permissionIn(each)));
-    return readable.map(({ channelId }) => channelId);
+      .filter((each) => canReadMessages(this.permissionIn(each)) && reachesPartners(this.store, each));
   }
 
   /** The channel, if the caller may read it; otherwise the request ends. */

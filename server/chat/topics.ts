@@ -1,5 +1,6 @@
 import type { TopicReference, UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
+import { partnersOf } from "../forms/FormTable.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
@@ -26,6 +27,15 @@ export function isMeantFor(store: Store, channel: Channel, tenantId: string): bo
   return channel.topics.every(({ topicId }) => {
     const ownerId = (store.forms.get(topicId) ?? store.tasks.get(topicId))?.tenantId;
     return [ownerId, ...companies].includes(tenantId) || companies.every((id) => id === ownerId);
+  });
+}
+
+/** Whether somebody who has the topics now may know what is said about them: documents go from one partner to the next. */
+export function reachesPartners(store: Store, channel: Channel): boolean {
+  return channel.topics.every(({ topicId }) => {
+    const form = store.forms.get(topicId);
+    const partnerIds = form ? partnersOf(form) : [];
+    return !partnerIds.length || partnerIds.some((id) => isMeantFor(store, channel, id));
   });
 }
 

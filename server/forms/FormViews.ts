@@ -64,7 +64,9 @@ export class FormViews {
       permitted: this.#permittedColleagues(form),
       watching: form.watchers.includes(access.caller.userId),
       formGroupIds: knownGroups(this.store, access.caller, form.groupIds),
-      chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
+      chatChannels: new ChatAccess(this.store, access.caller)
+        .channelsAbout(form.formId)
+        .map(({ channelId }) => channelId),
       attachments: attachmentsOf(form, access),
       taskEventId: this.#ownTaskId(content),
       hasTaskEvents: hasTasks(this.store, access.caller.tenantId, form.formId),

@@ -122,11 +122,13 @@ test("who may see a document reads its channel, and writes after joining", async
 });
 
 test("a partner who has the document for editing takes part in the talk about it, until it is no longer shared", async () => {
-  const [, { formId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
+  const [, { formId, templateId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
   await ingrid.put(`form/${formId}/sync/${lan.tenantId}`);
   await lan.get(`form/${formId}?applyLock=true`);
   const topics = [{ topicId: formId, topicType: "form" }];
-  const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
+  const begin = async () => (await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId;
+  const channelId = await begin();
+  const path = `chat/channels/${channelId}`;
   const statuses = async () => [
     (await lan.get(`${path}/messages`)).status,
     (await lan.post(`${path}/messages`, { body: "A question" })).status,
@@ -134,6 +136,14 @@ test("a partner who has the document for editing takes part in the talk about it
   expect(await statuses()).toEqual([200, 200]);
   await ingrid.delete(`form/${formId}/sync/`);
   expect(await statuses()).toEqual([404, 404]);
+
+  // With the next partner, a new talk begins.
+  expect(await begin()).toBe(channelId);
+  const mill = { name: "Mill", category: "factory", originTemplateIds: [templateId] };
+  const { clientId } = (await ingrid.post("partner/", mill)).json;
+  await ingrid.put(`form/${formId}/sync/${clientId}`);
+  expect((await ingrid.get(`form/${formId}`)).json.chatChannels).toEqual([]);
+  expect(await begin()).not.toBe(channelId);
 });
 
 test.each(["by name", "through a role"])(
