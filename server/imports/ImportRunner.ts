@@ -81,9 +81,10 @@ export class ImportRunner {
 
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
-      const { header, portions, refusal } = await readLines(source.bytes);
+      const { header, portions, delimiter, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
-      const reader = new LineReader(source.access, source.template, header, source.map, source.today);
+      const { access, template, map, today } = source;
+      const reader = new LineReader(access, template, header, map, today, delimiter);
       await reader.loadDataViews();
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)

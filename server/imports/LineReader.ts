@@ -5,13 +5,15 @@ import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
-import { marksIn, type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { TableMarks } from "../../src/base/numbers/TableMarks.ts";
 import { Choices } from "../../src/base/templates/Choices.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { builtInOffer, type Offer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
@@ -66,9 +68,7 @@ interface Column {
 /** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
   readonly #columns: (Column | undefined)[];
-  readonly #ownMarks: NumberMarks;
-  /** Those that the file's numbers are written with. */
-  #marks: NumberMarks;
+  readonly #marks = new TableMarks();
   readonly unknownHeads: string[];
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
@@ -80,9 +80,9 @@ export class LineReader {
     map: Import["map"] = [],
     /** The user's day, from which limits of dates are counted. */
     readonly today = new Date(clock.now()),
+    /** What separates the cells of a CSV file. */
+    readonly delimiter?: string,
   ) {
-    this.#ownMarks = numberMarksOf(access.caller.user);
-    this.#marks = this.#ownMarks;
     const fields = importedFields(template);
     const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
       firstByName(fields, (field) => [field[member]]),
@@ -124,14 +124,10 @@ export class LineReader {
 
   /** Learns from some lines how the file writes its numbers. All are to be shown before any is read. */
   learnMarks(lines: readonly (readonly unknown[])[]): void {
-    if (this.#marks !== this.#ownMarks) return;
     const numbers = this.#columns.flatMap((column, index) =>
       column?.field.type === "number" ? lines.map((cells) => cells[index]) : [],
     );
-    this.#marks = marksIn(
-      numbers.filter((cell) => typeof cell === "string"),
-      this.#ownMarks,
-    );
+    this.#marks.learn(numbers.filter((cell) => typeof cell === "string"));
   }
 
   /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
@@ -215,7 +211,7 @@ export class LineReader {
     const value =
       field.type === "number" && typeof cell === "number"
         ? withoutNoise(cell)
-        : this.#valueOf(text, field.type);
+        : this.#valueOf(text, field.type, component);
     return value === undefined ? undefined : [{ k: field.key, v: value }];
   }
 
@@ -224,13 +220,32 @@ export class LineReader {
     return component && refusalOf(component, value, this.today);
   }
 
-  #valueOf(text: string, type: string): unknown {
-    if (type === "number") return parseNumber(text, this.#marks) ?? parseNumber(text, this.#ownMarks);
+  #valueOf(text: string, type: string, component: PageComponent | undefined): unknown {
+    if (type === "number") return this.#numberIn(text, component);
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
     if (type === "date") return readDay(text);
     if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;
+  }
+
+  #numberIn(text: string, component: PageComponent | undefined): number | undefined {
+    const numbers = this.#marks.numbersIn(text);
+    if (numbers.length < 2) return numbers[0];
+    const own = this.#isWrittenAsOwn ? parseNumber(text, numberMarksOf(this.access.caller.user)) : undefined;
+    if (own !== undefined) return own;
+    const whole = component && placesOf(component) === 0 ? numbers.filter(Number.isInteger) : [];
+    if (whole.length === 1) return whole[0];
+    throw new Refusal(
+      400,
+      `"${text}" can mean ${numbers.join(" or ")}. Save the file as .xlsx to make it clear.`,
+    );
+  }
+
+  /** Whether nothing speaks against the user's marks. Where the comma is the decimal mark, semicolons separate cells. */
+  get #isWrittenAsOwn(): boolean {
+    const { decimal } = numberMarksOf(this.access.caller.user);
+    return !this.#marks.areMixed && this.delimiter !== (decimal === "," ? "," : ";");
   }
 }
 

@@ -19,16 +19,22 @@ const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
 const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
+interface Table {
+  rows: unknown[][];
+  delimiter?: string;
+}
+
 /** Runs in a process of its own. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
   try {
-    const [header = [], ...lines] = await readCells(Buffer.from(bytes));
+    const { rows, delimiter } = await readTable(Buffer.from(bytes));
+    const [header = [], ...lines] = rows;
     if (lines.length > MOST_LINES || header.length > MOST_COLUMNS) throw new Refusal(400, tooLarge);
     const portions = Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => {
       const portion = lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE);
       return Uint8Array.from(serialize(portion.map((cells) => cells.slice(0, header.length))));
     });
-    return { header, portions };
+    return { header, portions, delimiter };
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     const refusal = error instanceof Refusal ? reason : `The file can't be read: ${reason}`;
@@ -40,12 +46,12 @@ export async function run(bytes: Uint8Array): Promise<Lines> {
  * The cells of a workbook's first sheet or of a CSV file, line by line. The content shows which it is: browsers on
  * Windows call both "Excel".
  */
-async function readCells(bytes: Buffer): Promise<unknown[][]> {
+async function readTable(bytes: Buffer): Promise<Table> {
   const start = bytes.toString("hex", 0, 4);
   if (start === "d0cf11e0")
     throw new Refusal(400, "This is a workbook in the old format. Save it as .xlsx or .csv.");
   if (start !== "504b0304") return readCsv(decode(bytes));
-  return readSheet(readableWorkbook(bytes));
+  return { rows: await readSheet(readableWorkbook(bytes)) };
 }
 
 /**
@@ -123,12 +129,13 @@ function columnLetters(number: number): string {
   return columnLetters((number - 1 - last) / 26) + String.fromCharCode(65 + last);
 }
 
-function readCsv(text: string): string[][] {
+function readCsv(text: string): Table {
   const [head] = text.replace(quotedCell, "$1").split("\n", 1);
   const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
   // One more line than there may be tells that the file is too large.
   const to = MOST_LINES + 2;
-  return parse(text, { delimiter, to, relax_column_count: true, relax_quotes: true, trim: true });
+  const rows = parse(text, { delimiter, to, relax_column_count: true, relax_quotes: true, trim: true });
+  return { rows, delimiter };
 }
 
 /** Spreadsheet programs write UTF-8 only when they are asked to. */

@@ -7,6 +7,8 @@ export interface Lines {
   header: unknown[];
   /** The lines below the header in serialized portions: all of them at once would take a while to read. */
   portions: Uint8Array[];
+  /** What separates the cells of a CSV file. */
+  delimiter?: string;
   /** Why the file can't be read, for people. */
   refusal?: string;
 }

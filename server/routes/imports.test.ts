@@ -100,13 +100,31 @@ test("of two columns for one field the first counts, and a button without a name
 });
 
 test("what a field refuses is named with the reason, and left out", async () => {
-  const lines = ["order;lot;place", "IM-1009;1.250", "IM-1009;1", "IM-1009;;nowhere"];
+  const lines = ["order;lot;place", "IM-1009;1.25", "IM-1009;1", "IM-1009;;nowhere"];
   expect(await imported(lines.join("\n"))).toEqual([
     "0 documents created.",
-    expect.stringMatching(/^Line 2 .*"1.250" doesn't fit "LotSize": Whole numbers only/),
+    expect.stringMatching(/^Line 2 .*"1.25" doesn't fit "LotSize": Whole numbers only/),
     expect.stringMatching(/^Line 3 .*: At least 2/),
     expect.stringMatching(/^Line 4 .*"nowhere"/),
   ]);
+});
+
+test.each([
+  ["order;lot;mass\nNU-1;10.000;12,5", { lot: 10_000, mass: 12.5 }],
+  ['order,lot,mass\nNU-2,"10,000",1.234', { lot: 10_000, mass: 1.234 }],
+  ["order;lot\nNU-3;1.250", { lot: 1250 }],
+  ["order;lot\nNU-4;10.000", '"10.000" can mean 10 or 10000.'],
+  ["order;mass\nNU-5;1.234\n;12.5\n;12,5", '"1.234" can mean 1.234 or 1234.'],
+])("the numbers of %j are read as they were meant, or refused", async (file, expected) => {
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "numberfield", key: "lot", decimalPrecision: 0 },
+    { xtype: "numberfield", key: "mass", decimalPrecision: 3 },
+  ]);
+  const notes = await imported(file, id);
+  if (typeof expected === "string") expect(notes[1]).toContain(`Line 2 was left out: ${expected}`);
+  else
+    expect(await valuesOf(file.slice(file.indexOf("NU-"), file.indexOf("NU-") + 4))).toMatchObject(expected);
 });
 
 test("however many lines are wrong, each is named: a whole file sent again would make the others twice", async () => {

@@ -1,6 +1,7 @@
 import { DATE_FORMAT, parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
-import { ownSpelling, parseNumber } from "../../base/numbers/numberFormat";
+import { parseNumber } from "../../base/numbers/numberFormat";
+import { ownSpelling } from "../../base/numbers/TableMarks";
 import type { StoredItem } from "../../base/templates/StoredItem";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { isEmpty } from "../../base/values/isEmpty";

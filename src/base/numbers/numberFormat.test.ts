@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { roundTo } from "./decimals";
-import { formatNumber, formatWith, ownSpelling, parseNumber, plainNumber, separators } from "./numberFormat";
+import { formatNumber, formatWith, parseNumber, plainNumber, separators } from "./numberFormat";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
@@ -54,18 +54,6 @@ test("the user's separators hold from the moment they change", () => {
     "0,00000015",
     "1,21",
   ]);
-});
-
-test.each([
-  [",", ["0.125", "1.234", "12.5", "5.125"], [0.125, 1.234, 12.5, 5.125]],
-  [",", ["1.234", "ND", "0.125"], [1.234, undefined, 0.125]],
-  [",", ["1.234", "5.125"], [1234, 5125]],
-  [",", ["1.234", "12,5"], [1234, 12.5]],
-  [".", ["1,234", "12,5"], [1.234, 12.5]],
-  [".", ["1,234", "1,234.5"], [1234, 1234.5]],
-])("with the decimal mark %s, a table of %j holds %j", (decimal, table, numbers) => {
-  Object.assign(separators, { decimal, thousands: decimal === "." ? "," : "." });
-  expect(table.map(ownSpelling(table)).map((text) => parseNumber(text))).toEqual(numbers);
 });
 
 test("signs that look alike mean the same", () => {

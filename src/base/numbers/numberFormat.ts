@@ -89,27 +89,6 @@ export function parseKeyedNumber(text: string, marks: NumberMarks = separators):
   return read(".") ?? parseNumber(text, marks) ?? read(",");
 }
 
-/**
- * The marks that a table's numbers are written with: spreadsheets use the user's own, instruments maybe the other decimal
- * mark. It is one for the whole table: where 12.5 is a number, 1.234 is no thousand.
- */
-export function marksIn(table: Iterable<string>, own: NumberMarks = separators): NumberMarks {
-  const other = { decimal: own.decimal === "," ? "." : ",", thousands: "" };
-  for (const text of table) {
-    const number = text.includes(other.decimal) ? parseNumber(text, other) : undefined;
-    if (number !== undefined && [number, undefined].includes(parseNumber(text, own))) return other;
-  }
-  return own;
-}
-
-/** Spells the numbers of a table as its user would type them. */
-export function ownSpelling(table: Iterable<string>): (text: string) => string {
-  const marks = marksIn(table);
-  if (marks === separators) return (text) => text;
-  return (text) =>
-    parseNumber(text, marks) === undefined ? text : text.replace(marks.decimal, separators.decimal);
-}
-
 /** The format that shows so many decimal places with the user's separator. */
 export function formatWith(places: number): string {
   return places > 0 ? `0${separators.decimal}${"0".repeat(places)}` : "0";

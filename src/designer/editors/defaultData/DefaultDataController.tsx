@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
 import { compareDataKeys } from "../../../base/entries/dataKeys";
 import { roundTo } from "../../../base/numbers/decimals";
-import { ownSpelling } from "../../../base/numbers/numberFormat";
+import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";

@@ -1,4 +1,4 @@
-import { ownSpelling } from "../../../base/numbers/numberFormat";
+import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";

@@ -1,7 +1,8 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { formatDate } from "../../../base/dates/formatDate";
-import { ownSpelling, plainNumber } from "../../../base/numbers/numberFormat";
+import { plainNumber } from "../../../base/numbers/numberFormat";
+import { ownSpelling } from "../../../base/numbers/TableMarks";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";

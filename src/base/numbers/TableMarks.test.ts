@@ -1,0 +1,20 @@
+import { afterEach, expect, test } from "vitest";
+import { parseNumber, separators } from "./numberFormat";
+import { ownSpelling } from "./TableMarks";
+
+afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
+
+test.each([
+  [",", ["0.125", "1.234", "12.5", "5.125"], [0.125, 1.234, 12.5, 5.125]],
+  [",", ["1.234", "ND", "0.125"], [1.234, undefined, 0.125]],
+  [",", ["1.234", "5.125"], [1234, 5125]],
+  [",", ["1.234", "12,5"], [1234, 12.5]],
+  [".", ["1,234", "12,5"], [1.234, 12.5]],
+  [".", ["1,234", "1,234.5"], [1234, 1234.5]],
+  [".", ["12,5", "1.250", "10.000", "1.250.000"], [12.5, 1250, 10000, 1250000]],
+  [",", ["12.5", "1,250"], [12.5, 1250]],
+  [".", ["12,5", "12.5"], [12.5, 12.5]],
+])("with the decimal mark %s, a table of %j holds %j", (decimal, table, numbers) => {
+  Object.assign(separators, { decimal, thousands: decimal === "." ? "," : "." });
+  expect(table.map(ownSpelling(table)).map((text) => parseNumber(text))).toEqual(numbers);
+});

@@ -1,0 +1,52 @@
+import { type NumberMarks, parseNumber, plainNumber } from "./numberFormat";
+
+const point: NumberMarks = { decimal: ".", thousands: "," };
+const comma: NumberMarks = { decimal: ",", thousands: "." };
+
+/**
+ * Learns from a table which marks its numbers are written with: spreadsheets use the user's own, instruments maybe the
+ * other ones. What reads in one way only, as 12.5 does, tells how 1.234 is meant.
+ */
+export class TableMarks {
+  readonly #found = new Set<NumberMarks>();
+
+  learn(texts: Iterable<string>): void {
+    for (const text of texts) {
+      const marks = marksShownBy(text);
+      if (marks) this.#found.add(marks);
+    }
+  }
+
+  /** Whether some numbers have a decimal point, and some a comma. */
+  get areMixed(): boolean {
+    return this.#found.size > 1;
+  }
+
+  /** The number that a text stands for; several where the table doesn't tell which one is meant. */
+  numbersIn(text: string): number[] {
+    const marks = this.#found.size === 1 ? [...this.#found] : [point, comma];
+    const numbers = marks.map((each) => parseNumber(text, each)).filter((number) => number !== undefined);
+    return [...new Set(numbers)];
+  }
+}
+
+/** Spells the numbers of a table as its user would type them. Where it doesn't tell what is meant, they are as typed. */
+export function ownSpelling(table: Iterable<string>): (text: string) => string {
+  const marks = new TableMarks();
+  marks.learn(table);
+  return (text) => {
+    const [number, other] = marks.numbersIn(text);
+    const isClear = number !== undefined && other === undefined;
+    return isClear && parseNumber(text) !== number ? plainNumber(number) : text;
+  };
+}
+
+function marksShownBy(text: string): NumberMarks | undefined {
+  if (!/[.,]/.test(text)) return undefined;
+  const [withPoint, withComma] = [point, comma].map((marks) => parseNumber(text, marks));
+  // After a leading zero, either is the decimal mark.
+  if (withPoint === withComma)
+    return withPoint === undefined ? undefined : text.includes(".") ? point : comma;
+  if (withPoint === undefined) return comma;
+  return withComma === undefined ? point : undefined;
+}
