@@ -41,6 +41,8 @@ export class Form extends record(
   { id: "id" },
   AbstractForm,
 ) {
+  /** What was being typed on pages that are no longer up to date, by data key. The next ones enter it. */
+  typedTexts: Readonly<Record<string, string>> = {};
   readonly #content = new DocumentData(this);
   /** Set while several edits are made as one. */
   #edits: { count: number } | undefined;

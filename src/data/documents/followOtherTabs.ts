@@ -10,7 +10,7 @@ import { Form } from "./Form";
 /** A document while this tab shows it for editing. */
 interface Hold {
   until: AbortSignal;
-  onOutdated(): void;
+  onOutdated(shown?: Form): void;
   /** Another tab has changed what the fields show. */
   isOutdated?: boolean;
 }
@@ -21,9 +21,10 @@ const holds = new WeakMap<Form, Hold>();
 
 /**
  * Keeps a document in this tab while it is shown, also when another tab sends it meanwhile. `onOutdated` is called
- * once, when another tab changes its content: nothing may be typed into the fields from then on.
+ * once, when another tab changes its content: nothing may be typed into the fields from then on. It gets the document as the
+ * fields show it, unless the device had no room to keep that.
  */
-export function holdForm(form: Form, until: AbortSignal, onOutdated: () => void): void {
+export function holdForm(form: Form, until: AbortSignal, onOutdated: Hold["onOutdated"]): void {
   holds.set(form, { until, onOutdated });
 }
 
@@ -43,9 +44,11 @@ export function followOtherTabs(forms: Collection<Form>, storage: LocalStorage<F
 /** The collection has taken the change over already. */
 function noteChange(form: Form, before: Data | undefined): void {
   const hold = currentHold(form);
-  if (!hold || (before && hasSameContent(form, loaded(Form, before)))) return;
+  if (!hold) return;
+  const shown = before && loaded(Form, before);
+  if (shown && hasSameContent(form, shown)) return;
   hold.isOutdated = true;
-  hold.onOutdated();
+  hold.onOutdated(shown);
 }
 
 /** What was typed here since stays, and can be sent. */

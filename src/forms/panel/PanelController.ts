@@ -3,6 +3,7 @@ import { wait } from "../../base/dates/clock";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Entity } from "../../base/records/Entity";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { html } from "../../base/text/html";
 import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -89,7 +90,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       },
       this.ended,
     );
-    holdForm(inputs.form, this.ended, () => void this.#showAnew());
+    holdForm(inputs.form, this.ended, (shown) => void this.#showAnew(shown));
     whenPageHides(() => formController.current?.flush(), { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
     if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
@@ -197,13 +198,17 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     UI.ghostMsg(watching ? "Unwatched." : "Watching now...");
   };
 
-  /** The fields show what another tab has changed since: what is typed here would land in the wrong rows. */
-  async #showAnew(): Promise<void> {
+  /** The pages show what another tab has changed since. */
+  async #showAnew(shown: Form | undefined): Promise<void> {
     const { form } = this.inputs;
-    formController.stay();
+    const pages = formController.outdate(shown);
     await UI.alert("Document Changed", "This document was changed in another tab.");
     if (this.ended.aborted) return;
-    if (Forms.records.includes(form)) app.fire("opensavedform", form, { activePage: this.#activeIndex });
+    const isHere = Forms.records.includes(form);
+    const lost = isHere ? pages?.handOn() : pages?.texts;
+    if (lost?.length)
+      void UI.alert("Document Changed", html`What you typed last wasn't entered: "${lost.join('", "')}"`);
+    if (isHere) app.fire("opensavedform", form, { activePage: this.#activeIndex });
     else this.#closeForm();
   }
 

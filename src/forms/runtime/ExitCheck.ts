@@ -26,9 +26,10 @@ export class ExitCheck {
 
   constructor(readonly form: OpenForm) {}
 
-  /** False stops the exit. Whoever wants to submit is notified each time of what stands in the way. */
+  /** False stops the exit, also from pages that are being replaced. Whoever wants to submit is notified each time of what stands in the way. */
   run({ submits = false } = {}): false | undefined {
-    const { mode, changes, document } = this.form;
+    const { mode, changes, document, isLeft } = this.form;
+    if (isLeft) return false;
     this.forget();
     this.form.takeTyped();
     const wasWarned = this.#warnedAt === changes.count;

@@ -7,6 +7,7 @@ import type { Template } from "../../data/templates/Template";
 import { ExitCheck } from "./ExitCheck";
 import { LocationMarkers } from "./LocationMarkers";
 import { type FormMode, OpenForm } from "./OpenForm";
+import { OutdatedPages } from "./OutdatedPages";
 
 /**
  * Binds one template to one document while a form panel shows the template's pages. All that changes the document
@@ -85,6 +86,16 @@ export class FormController {
       await wait(300);
     }
     if (this.current === form) this.release();
+  }
+
+  /**
+   * Another tab has changed the document: what happens on the pages from now on would land in the wrong rows, and is ignored.
+   * @param shown the document as the pages show it
+   */
+  outdate(shown: Form | undefined): OutdatedPages | undefined {
+    this.stay();
+    this.current?.leave();
+    return this.current && new OutdatedPages(this.current, shown);
   }
 
   /** Leaves the form without a check, as when another user signs in. */

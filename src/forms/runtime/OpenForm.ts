@@ -96,29 +96,34 @@ export class OpenForm implements Initializer, DerivingForm {
 
   /** Writes what is being typed into the document, as far as it has come, and what rows store of themselves. */
   takeTyped(): void {
-    if (!this.isReadOnly) this.deferredRows.finish();
+    if (!this.isReadOnly && !this.isLeft) this.deferredRows.finish();
     this.flush();
   }
 
   /** Writes what is being typed into the document, as far as it has come. */
   flush(): void {
+    if (this.isLeft) return;
     this.pages?.flush();
     this.values.flush();
     this.refusedTexts.keep();
   }
 
-  /** The form is left: what still happens on its pages changes nothing in the document. */
   leave(): void {
     this.#isLeft = true;
     this.deferredRows.stop();
   }
 
+  /** What still happens on the pages changes nothing in the document. */
+  get isLeft(): boolean {
+    return this.#isLeft;
+  }
+
   initComponent(component: Component): void {
-    if (!this.#isLeft) prepareComponent(this, component);
+    if (!this.isLeft) prepareComponent(this, component);
   }
 
   hear(component: Component, event: string, args: readonly unknown[]): unknown {
-    return this.#isLeft ? undefined : handleEvent(this, component, event, args);
+    return this.isLeft ? undefined : handleEvent(this, component, event, args);
   }
 
   /** Takes a new component of the pages in. */

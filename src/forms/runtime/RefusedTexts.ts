@@ -1,6 +1,7 @@
 import { isSameData } from "../../base/values/isSameData";
 import { BaseField } from "../../ui/fields/BaseField";
 import { BlockTable } from "../controls/measurements/BlockTable";
+import { FlexTable } from "../controls/tables/flex/FlexTable";
 import { Table } from "../controls/tables/Table";
 import { addMissingRows } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
@@ -12,22 +13,31 @@ import type { OpenForm } from "./OpenForm";
 export class RefusedTexts {
   constructor(readonly form: OpenForm) {}
 
+  /** What was typed and isn't in the document, by data key. Once all else is written, it is what was refused. */
+  get open(): Readonly<Record<string, string>> {
+    const texts: Record<string, string> = {};
+    for (const { dataKey, openText } of this.form.componentsOf(BaseField))
+      if (dataKey && openText !== undefined) texts[dataKey] = openText;
+    for (const table of this.#tables) Object.assign(texts, table.openTexts);
+    return texts;
+  }
+
   /** Notes them in the document, while the pages are there to tell. */
   keep(): void {
     const { form } = this;
     if (form.mode !== "enabled" || !form.pages || form.pages.isDestroyed) return;
-    const texts: Record<string, string> = {};
-    for (const { dataKey, refusedText } of form.componentsOf(BaseField))
-      if (dataKey && refusedText) texts[dataKey] = refusedText;
-    for (const table of this.#tables) Object.assign(texts, table.refusedTexts);
+    const texts = this.open;
     if (isSameData(texts, form.document.refusedTexts)) return;
     form.document.set({ refusedTexts: texts, dirty: true, valid: false });
     form.changes.count += 1;
   }
 
+  /** Enters them anew, with what was being typed on pages that these replace. */
   showAgain(): void {
     const { mode, document, fields, deferredRows } = this.form;
-    const texts = mode === "enabled" ? Object.entries(document.refusedTexts) : [];
+    const { refusedTexts, typedTexts } = document;
+    document.typedTexts = {};
+    const texts = mode === "enabled" ? Object.entries({ ...refusedTexts, ...typedTexts }) : [];
     if (texts.length) deferredRows.finish();
     for (const [dataKey, text] of texts) {
       const row = fields.getRow(dataKey);
@@ -38,7 +48,8 @@ export class RefusedTexts {
     }
   }
 
-  get #tables(): readonly (Table | BlockTable)[] {
-    return [...this.form.componentsOf(Table), ...this.form.componentsOf(BlockTable)];
+  get #tables(): readonly (Table | BlockTable | FlexTable)[] {
+    const { form } = this;
+    return [...form.componentsOf(Table), ...form.componentsOf(BlockTable), ...form.componentsOf(FlexTable)];
   }
 }

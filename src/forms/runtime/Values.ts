@@ -51,7 +51,8 @@ export class Values {
    * @param shownIn the component that has it already; true when it is still to be shown
    */
   setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
-    const { document, changes, repeaters, lists, styles } = this.form;
+    const { document, changes, repeaters, lists, styles, isLeft } = this.form;
+    if (isLeft) return;
     const stored = document.isCleared(dataKey) ? "" : document.getValue(dataKey);
     const next = needsNoEntry(value) ? emptyEntryFor(shownIn) : value;
     if (next === stored || (next === null && value === stored)) return;

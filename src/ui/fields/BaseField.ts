@@ -130,15 +130,16 @@ export class BaseField extends settings(fieldSettings, Component) {
     else this.#takeText(); // a timer would come after the next key
   }
 
-  /** What was typed and stands for no value: it stays in the field until it is mended. */
-  get refusedText(): string | undefined {
-    return this.typedError && this.typedText;
+  /** What was typed and isn't in the value: it stands for none and is to be mended, or typing goes on. */
+  get openText(): string | undefined {
+    return this.typedError || this.#pause.isPending ? this.typedText : undefined;
   }
 
-  /** Shows a text again that was refused when the field was last there. */
+  /** Takes a text that was open when the field was last there. */
   retype(text: string): void {
     this.enterText(text);
     this.validate();
+    if (!this.typedError) this.forgetText();
   }
 
   override flush(): void {

@@ -19,7 +19,7 @@ import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { BlockRow, watchRows } from "./BlockRow";
 import { BlockSurface } from "./BlockSurface";
 import { BlockTools } from "./BlockTools";
-import { joinColumns, widthOfColumns } from "./blockColumns";
+import { columnIds, joinColumns, widthOfColumns } from "./blockColumns";
 import { blockSettings } from "./blockSettings";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
 import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
@@ -33,7 +33,7 @@ const MOST_VALUES = 100_000;
 /** What the table passes on from its grids. */
 type PassedOn = Pick<GridEvents<BlockRow>, "beforeputcelldata" | "afterputcelldata">;
 
-interface RefusedCell {
+interface OpenCell {
   row: BlockRow;
   column: string;
   text: string;
@@ -67,8 +67,8 @@ export class BlockTable extends settings(blockSettings, Component) {
   @observable accessor room = 0;
   /** What each grid shows: its blocks, in columns for little room or for much. */
   readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
-  /** What was typed and refused, until the grids that have its cells show it. */
-  #refused: readonly RefusedCell[] = [];
+  /** What was typed and isn't in its cells, until the grids that have them show it. */
+  #waiting: readonly OpenCell[] = [];
   #tools: BlockTools | undefined;
   #isQuiet = false;
   /** The rows that the form knows. */
@@ -253,30 +253,30 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** Shows the blocks in as many grids as they need. Those that show the right ones stay as they are. */
   refresh(): void {
-    this.#refused = this.#refusedCells;
+    this.#waiting = this.#openCells;
     runInAction(() => this.surface.resize(this.layout.length));
   }
 
-  /** What was typed into cells and is refused, by the table's key, the row's place and the column. */
-  get refusedTexts(): Readonly<Record<string, string>> {
+  /** What was typed and isn't in its cells, by the table's key, the row's place and the column. */
+  get openTexts(): Readonly<Record<string, string>> {
     return Object.fromEntries(
-      this.#refusedCells.map(({ row, column, text }) => [
+      this.#openCells.map(({ row, column, text }) => [
         `${this.dataKey}.${this.indexOf(row)}.${column}`,
         text,
       ]),
     );
   }
 
-  /** Opens a cell with a text that was refused there before, as soon as the cell is drawn. */
+  /** Enters a text that was open in a cell before, as soon as the cell is drawn. */
   retype(cellKey: string, text: string): void {
     const [place, ...column] = cellKey.slice(`${this.dataKey}.`.length).split(".");
     const row = this.source.records[Number(place)];
-    if (row) this.#refused = [...this.#refused, { row, column: column.join("."), text }];
+    if (row) this.#waiting = [...this.#waiting, { row, column: column.join("."), text }];
   }
 
   /** What can't be read stays in its editor, and keeps the document from being left. */
   validate(): boolean {
-    return this.surface.grids.every((grid) => grid.editing.complete()) && !this.#refusedCells.length;
+    return this.surface.grids.every((grid) => grid.editing.complete()) && !this.#openCells.length;
   }
 
   /** What is typed into a cell counts from now on. */
@@ -388,20 +388,22 @@ export class BlockTable extends settings(blockSettings, Component) {
     const shown = [this.isNarrow, parts] as const;
     if (!compareStructural(this.#shown.get(grid), shown)) grid.setColumns(this.#columnsFor(parts));
     this.#shown.set(grid, shown);
-    for (const cell of this.#refused) {
+    for (const cell of this.#waiting) {
       const column = grid.columns.find(cell.column);
       if (!column) continue;
-      this.#refused = this.#refused.filter((other) => other !== cell);
+      this.#waiting = this.#waiting.filter((other) => other !== cell);
       grid.editing.retype(cell.row, column, cell.text);
     }
     return grid;
   }
 
-  get #refusedCells(): readonly RefusedCell[] {
-    const typed = this.surface.grids.flatMap(({ editing: { edit, refusedText } }) =>
-      edit && refusedText ? [{ row: edit.record, column: edit.column.id, text: refusedText }] : [],
+  get #openCells(): readonly OpenCell[] {
+    const typed = this.surface.grids.flatMap(({ editing: { edit, openText } }) =>
+      edit && openText !== undefined ? [{ row: edit.record, column: edit.column.id, text: openText }] : [],
     );
-    return [...this.#refused.filter(({ row }) => this.indexOf(row) >= 0), ...typed];
+    const columns = new Set(this.#waiting.length ? columnIds(this.#columnsFor(this.layout.flat())) : []);
+    const isThere = ({ row, column }: OpenCell) => this.indexOf(row) >= 0 && columns.has(column);
+    return [...this.#waiting.filter(isThere), ...typed];
   }
 
   #columnsFor(parts: readonly BlockPart[]): readonly ColumnSettings<BlockRow>[] {

@@ -18,6 +18,13 @@ export function widthOfColumns(columns: Columns, areSqueezed = false): number {
   return widths.reduce((sum, width) => sum + width, 0);
 }
 
+/** What identifies the columns that show values. */
+export function columnIds(columns: Columns): string[] {
+  return columns.flatMap(({ id, dataIndex, columns: below }) =>
+    below ? columnIds(below) : (id ?? dataIndex ?? []),
+  );
+}
+
 /** A group's name in two lines: its first member, then the others. */
 export function headerText(block: string): string {
   return block.replace(" | ", "\n");

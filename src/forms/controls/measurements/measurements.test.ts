@@ -90,6 +90,9 @@ test("what was typed into a cell and refused is there again in another layout, a
   expect(after.validate()).toBe(false);
   show(after, 2000);
   expect([refused(after), after.validate()]).toEqual([[id, "4 cm"], false]);
+  after.changeBlocks(["S"]);
+  after.refresh();
+  expect([refused(after), after.validate()]).toEqual([[], true]);
 });
 
 test("blocks share a nominal measure by a part of their names, also with the block that is named so itself", () => {

@@ -166,13 +166,13 @@ export class Table extends settings(tableSettings, Component) {
     return getSummary(this.source.records, column.summaryType, (row) => column.read(row));
   }
 
-  /** What was typed into a cell and is refused, by the cell's data key. */
-  get refusedTexts(): Readonly<Record<string, string>> {
-    const { edit, refusedText } = this.#grid?.editing ?? {};
-    return edit && refusedText ? { [this.pathOf(edit.record) + edit.column.id]: refusedText } : {};
+  /** What was typed and isn't in its cell, by the cell's data key. */
+  get openTexts(): Readonly<Record<string, string>> {
+    const { edit, openText } = this.#grid?.editing ?? {};
+    return edit && openText !== undefined ? { [this.pathOf(edit.record) + edit.column.id]: openText } : {};
   }
 
-  /** Opens a cell with a text that was refused there before. */
+  /** Enters a text that was open in a cell before. */
   retype(cellKey: string, text: string): void {
     const { row, name } = this.parseCellKey(cellKey) ?? {};
     const column = this.grid.columns.find(name ?? "");

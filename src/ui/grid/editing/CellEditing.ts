@@ -1,4 +1,4 @@
-import { action, observableRef, reaction, runInAction } from "mobx";
+import { action, compareStructural, observableRef, reaction, runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import { html } from "../../../base/text/html";
 import { createStored } from "../../Component";
@@ -16,8 +16,8 @@ import type { EditorSettings } from "./EditorSettings";
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
-  /** The cell holds a part of what is being typed. */
-  isWritten?: boolean;
+  /** What the cell holds by now of what is being typed. */
+  written: unknown;
 }
 
 /**
@@ -80,7 +80,7 @@ export class CellEditing<R extends Entity> {
     if (!field) return false;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
-      this.edit = { grid: this.grid, column, row, record, field, change };
+      this.edit = { grid: this.grid, column, row, record, field, change, written: field.getValue() };
     });
     // The browser would leave a part of the editor beneath frozen columns.
     this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
@@ -104,15 +104,16 @@ export class CellEditing<R extends Entity> {
     return field;
   }
 
-  /** What was typed into the open editor and is refused. */
-  get refusedText(): string | undefined {
-    const field = this.edit?.field;
-    return field?.isEdited && !field.isValid() ? field.text : undefined;
+  /** What was typed into the open editor and isn't in the cell: it is refused, or typing goes on. */
+  get openText(): string | undefined {
+    const { field, written } = this.edit ?? {};
+    return field?.openText ?? (compareStructural(field?.getValue(), written) ? undefined : field?.text);
   }
 
-  /** Opens the editor on a cell with a text that was refused there before. */
+  /** Enters a text that was open in a cell before. One that is refused stays in the editor. */
   retype(record: R, column: Column<R>, text: string): void {
-    if (!this.start(record, column)) return;
+    const isStillOpen = this.edit?.record === record && this.edit.column === column;
+    if (isStillOpen || !this.start(record, column)) return;
     this.edit?.field.retype(text);
     this.complete();
   }
@@ -123,8 +124,9 @@ export class CellEditing<R extends Entity> {
     if (!edit) return;
     const { field, record, column } = edit;
     field.flush();
-    if (!field.isValid() || !(field.isDirty || edit.isWritten)) return;
-    if (this.change(record, column, field.getValue(), "editor")) edit.isWritten = true;
+    const value = field.getValue();
+    if (!field.isValid() || compareStructural(value, edit.written)) return;
+    if (this.change(record, column, value, "editor")) edit.written = value;
   }
 
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
@@ -186,7 +188,7 @@ export class CellEditing<R extends Entity> {
   cancel(): void {
     const { edit } = this;
     if (!edit) return;
-    if (edit.isWritten) this.#takeBack(edit);
+    if (!compareStructural(edit.written, edit.field.originalValue)) this.#takeBack(edit);
     this.edit = undefined;
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);

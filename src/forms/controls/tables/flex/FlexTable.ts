@@ -130,6 +130,25 @@ export class FlexTable extends settings(flexSettings, Component) {
     this.surface.set(all);
   }
 
+  /** What was typed and isn't in its cell, by the table's key, the row's place and the column. */
+  get openTexts(): Readonly<Record<string, string>> {
+    const texts = this.surface.grids.flatMap(({ editing: { edit, openText } }) =>
+      edit && openText !== undefined
+        ? [[`${this.dataKey}.${this.source.indexOf(edit.record)}.${edit.column.id}`, openText]]
+        : [],
+    );
+    return Object.fromEntries(texts);
+  }
+
+  /** Enters a text that was open in a cell before. Empty rows at the end aren't stored. */
+  retype(cellKey: string, text: string): void {
+    const [place, name] = cellKey.slice(`${this.dataKey}.`.length).split(".");
+    while (this.source.records.length <= Number(place)) this.source.add(new TableRow());
+    const grid = this.surface.grids.find(({ columns }) => columns.find(name));
+    const column = grid?.columns.find(name);
+    if (column) grid?.editing.retype(this.source.records[Number(place)], column, text);
+  }
+
   /** What is typed into a cell counts from now on. */
   override flush(): void {
     for (const { editing } of this.surface.grids) editing.flush();
