@@ -57,7 +57,7 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   const chosen = listed ?? (allowsTemplate(origin, templateId) ? origin?.mergeSettings : undefined);
   const target = targetOf(listed?.templateId ?? templateId ?? "");
   if (!origin || !chosen || !target) throw new Refusal(400, "No matching template available");
-  if (count > 1 && (chosen.sourceRestrictions === 1 || listed?.targetRestrictions === 1))
+  if (count > 1 && (chosen.sourceRestrictions === 1 || chosen.targetRestrictions === 1))
     throw new Refusal(400, "Select one document at a time for this target.");
 
   const relation = { ...withDefaults(chosen, noRelation), action: chosen.action ?? 0 };

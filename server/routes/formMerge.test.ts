@@ -82,6 +82,12 @@ test("each document's value chooses its target, and those of different targets d
   expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
   expect(await merge(other)).toBe(audit);
   expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 400]);
+
+  const settings = { action: 4, target: 1, targetRestrictions: 1 };
+  await admin.put(`template/${templateId}/merge/settings`, settings);
+  const mergeAlike = async (...formIds: string[]) =>
+    (await admin.post("form/merge/", { formIds, templateId })).status;
+  expect([await mergeAlike(a), await mergeAlike(a, b)]).toEqual([200, 400]);
 });
 
 test("documents are found by what others call them", async () => {

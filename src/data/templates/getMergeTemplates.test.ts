@@ -141,4 +141,6 @@ test("a target says what becomes of the source", () => {
       skipDefaultDataSelection: false,
     },
   ]);
+  source.set({ mergeTemplates: [], mergeSettings: { action: copy, target: 1, targetRestrictions: 1 } });
+  expect(getMergeTemplates({ forms: one })).toMatchObject([{ templateId: "s", targetRestrictions: 1 }]);
 });

@@ -94,9 +94,9 @@ function decidesItself({ action = 0, filterKey }: MergeTemplateData): boolean {
 function chosenTarget(source: Template, relation: MergeTemplateData): MergeTarget[] {
   const template = Templates.findBy("templateId", relation.templateId);
   if (!template || template.readOnly) return [];
-  const { targetId, name, targetRestrictions, prefillFields } = relation;
+  const { targetId, name, prefillFields } = relation;
   const target = mergeTarget(source, relation, template);
-  return [{ ...target, name: name || target.name, targetId, targetRestrictions, prefillFields }];
+  return [{ ...target, name: name || target.name, targetId, prefillFields }];
 }
 
 /** What the source's template allows for itself and for all others. */
@@ -110,12 +110,13 @@ function generalTargets(source: Template, count: number): MergeTarget[] {
 }
 
 function mergeTarget(source: Template, relation: MergeRelation, template: Template): MergeTarget {
-  const { action, sourceRestrictions, skipDefaultData, defaultDataSetKey } = relation;
+  const { action, sourceRestrictions, targetRestrictions, skipDefaultData, defaultDataSetKey } = relation;
   return {
     ...plainTarget(template),
     name: `Create ${distinctName(template)}`,
     mergeAction: action,
     sourceRestrictions,
+    targetRestrictions,
     fieldMappings: fieldMappings(source, relation),
     skipDefaultDataSelection:
       Boolean(skipDefaultData || defaultDataSetKey) || template.defaultData.length < 2,
