@@ -149,9 +149,12 @@ test("the documents of a user who is deleted for good have no owner any more, bu
   await admin.put(`users/${userId}`, { view: "Ownerless" });
   const found = async () => (await inspector.get(`form/?template=${templateId}`)).json.total;
   expect(await found()).toBe(0);
-  await admin.delete(`users/${(await find("users/", { email: "analyst@vexo.example" })).userId}`);
+  const { userId: analystId, email } = await find("users/", { email: "analyst@vexo.example" });
+  await admin.delete(`users/${analystId}`);
   await expect.poll(found).toBe(26);
   expect((await admin.get(`form/${formId}/history`)).text).toContain("Katrin Böhm");
+  // Devices have kept what she hadn't sent.
+  expect((await admin.post("users/", { email })).json.userId).toBe(analystId);
   await admin.put(`users/${userId}`, { view: "" });
 });
 

@@ -340,12 +340,12 @@ test("an address entered for an account in use keeps nobody from their own, and 
     const idToken = (await client().post("test/idtoken", { email })).json;
     return (await client().post("account/tokenlogin/", { idToken })).json.userId;
   };
-  const name = "new@vexo.example";
+  const [one, two, three] = ["one", "two", "three"].map((name) => `${name}@vexo.example`);
 
-  for (const { first, later, usesAD } of [
-    { first: { email: "1@partner.example" }, later: { email: name } }, // corrected, or taken: nobody can tell
-    { first: { email: "2@partner.example", userName: name }, later: {} },
-    { first: { email: "3@partner.example" }, later: { email: name }, usesAD: true },
+  for (const { name, first, later, usesAD } of [
+    { name: one, first: { email: "1@partner.example" }, later: { email: one } }, // corrected, or taken: nobody can tell
+    { name: two, first: { email: "2@partner.example", userName: two }, later: {} },
+    { name: three, first: { email: "3@partner.example" }, later: { email: three }, usesAD: true },
   ]) {
     const foreign = (await partner.post("users/", { ...first, usesAD })).json.userId;
     if (usesAD) expect(await enter(first.email)).toBe(foreign);

@@ -114,7 +114,9 @@ function declareStore(database: Database, release: () => void) {
     accountSettings: open<AccountSettings>("accountSettings", "tenantId"),
     partnerships: open<Partnership>("partnerships", "partnershipId"),
     users: open<User>("users", "userId"),
-    formerUsers: table<FormerUser>("formerUsers", "userId", { keys: {} }),
+    formerUsers: table<FormerUser, "address">("formerUsers", "userId", {
+      keys: { address: ({ email }) => email?.toLowerCase() },
+    }),
     passwords: open<Password>("passwords", "userId"),
     passwordResets: open<PasswordReset>("passwordResets", "userId"),
     sessions: open<Session>("sessions", "sessionId"),
