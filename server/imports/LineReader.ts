@@ -142,6 +142,11 @@ export class LineReader {
 
   /** Throws a `Refusal` that names the cell that is wrong. */
   read(cells: readonly unknown[]): DataEntry[] {
+    if (cells.length > this.#columns.length)
+      throw new Refusal(
+        400,
+        `It has more cells than the first line. A text that contains "${this.delimiter}" needs quotes around it.`,
+      );
     const data = this.#read(cells);
     if (!this.#isNarrowed) return data;
     const form = new ClosedForm({ data, files: [] }, this.template);

@@ -32,7 +32,7 @@ export async function run(bytes: Uint8Array): Promise<Lines> {
     if (lines.length > MOST_LINES || header.length > MOST_COLUMNS) throw new Refusal(400, tooLarge);
     const portions = Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => {
       const portion = lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE);
-      return Uint8Array.from(serialize(portion.map((cells) => cells.slice(0, header.length))));
+      return Uint8Array.from(serialize(portion.map((cells) => withinWidth(cells, header.length))));
     });
     return { header, portions, delimiter };
   } catch (error) {
@@ -40,6 +40,11 @@ export async function run(bytes: Uint8Array): Promise<Lines> {
     const refusal = error instanceof Refusal ? reason : `The file can't be read: ${reason}`;
     return { header: [], portions: [], refusal };
   }
+}
+
+/** One more cell than the header has tells that a line has too many. */
+function withinWidth(cells: unknown[], width: number): unknown[] {
+  return [...cells.slice(0, width), ...cells.slice(width).filter(Boolean).slice(0, 1)];
 }
 
 /**

@@ -56,13 +56,16 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
     "IM-1002;Nobody",
     "IM-1003;;12 pcs",
     "IM-1004;;;2026-02-30",
+    "IM-1020;;10;1.3.2026;;Ann;;",
+    "IM-1021;;;1.3.2026;;Ann;5;000",
   ];
   expect(await imported(Buffer.from(lines.join("\r\n"), "latin1"))).toEqual([
-    "1 document created.",
+    "2 documents created.",
     "Unknown columns were left out: Nonsense, sample",
     expect.stringMatching(/^Line 4 .*"Nobody"/),
     expect.stringMatching(/^Line 5 .*"12 pcs"/),
     expect.stringMatching(/^Line 6 .*"2026-02-30"/),
+    expect.stringMatching(/^Line 8 .* more cells/),
   ]);
   expect(await valuesOf("IM-1001")).toEqual({
     order: "IM-1001",
