@@ -325,20 +325,20 @@ test("only where a document is filled in, an empty time begins with the present 
   expect(times).toEqual([expect.stringMatching(/^\d\d:\d\d$/), null]);
 });
 
-test.each([["datefield", "24.12.2025", { autofill: "date" }]])(
-  "a %s that can't show what an older document holds leaves it there",
-  (xtype, stored, settings) => {
-    const { form, document, find } = openTestForm([{ xtype, key: "when", ...settings }], {
-      data: { when: stored },
-    });
-    const field = find<BaseField>("when");
-    field.fire("afterrender");
-    field.enter();
-    field.leave();
-    form.takeTyped();
-    expect([field.value, document.getValue("when")]).toEqual([null, stored]);
-  },
-);
+test.each([
+  ["datefield", "24.12.2025", { autofill: "date" }],
+  ["timefield", "9.30 h", {}],
+])("a %s that can't show what an older document holds leaves it there", (xtype, stored, settings) => {
+  const { form, document, find } = openTestForm([{ xtype, key: "when", ...settings }], {
+    data: { when: stored },
+  });
+  const field = find<BaseField>("when");
+  field.fire("afterrender");
+  field.enter();
+  field.leave();
+  form.takeTyped();
+  expect([field.value, document.getValue("when")]).toEqual([null, stored]);
+});
 
 test("what was proposed and cleared doesn't come back, and counts as nothing", () => {
   const fields = [

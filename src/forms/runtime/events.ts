@@ -45,6 +45,13 @@ const ownEvents: FormEvents = {
   "vexo-tagfield": tags,
   "vexo-treetagfield": tags,
   counter: { change: (form, counter, text) => form.values.onFieldChange(counter, text) },
+  timefield: {
+    focus(form, field) {
+      if (field.get("isCustomValue")) return; // the editor of a cell, which its column prepares
+      const isFree = form.document.getValue(field.dataKey ?? "") === null;
+      field.set({ proposesNow: form.mode === "enabled" && isFree });
+    },
+  },
   flextable: { change: (form, table, value) => form.values.onFieldChange(table, value) },
   dynamicpanel: {
     ...movableRows,

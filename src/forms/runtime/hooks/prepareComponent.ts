@@ -67,7 +67,6 @@ export function prepareComponent(form: OpenForm, component: Component): void {
 function prepareForMode(form: OpenForm, component: Component): void {
   if (form.mode === "design") prepareDesign(component);
   if (form.mode === "enabled" && component.type === "mergeform") component.set({ disabled: true });
-  if (form.mode === "enabled" && component.type === "timefield") component.set({ proposesNow: true });
   if (form.mode === "enabled" && showsOther(form, component)) component.lock({ readOnly: true });
   if (!form.isReadOnly) return;
 
