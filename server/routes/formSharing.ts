@@ -124,8 +124,9 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   /** What a new or ended link changes about the listed document. */
   function linkOf(request: ApiRequest, form: Form): Item {
-    const { sync, editable, permissible, lockedBy } = formServicesFor(store, request).views.listed(form);
-    return { sync, editable, permissible, lockedBy };
+    const { views } = formServicesFor(store, request);
+    const { sync, editable, permissible, lockedBy, chatChannels } = views.listed(form);
+    return { sync, editable, permissible, lockedBy, chatChannels };
   }
 
   function suggestPartners(form: Form, access: FormAccess): Item[] {

@@ -34,8 +34,10 @@ test("a document is shared with partners, and no longer", async () => {
 });
 
 test("a document goes to its partner, and the exchange ends", async () => {
+  form.load({ chatChannels: ["withAnother"] });
   await FormService.sync(form, tenantId, "Lotus");
   expect(form.sync).toMatchObject({ clientId: tenantId, locked: true, canSendToPartner: true });
+  expect(form.chatChannels).toEqual([]);
   await FormService.sync(form, false);
   expect(form.sync).toBeNull();
 });

@@ -87,10 +87,13 @@ export function noteLink(
   noteRights(form, present, partnerId === false ? null : link);
 }
 
-/** With a document go the rights to change it and to say who else may see it. Taken back, it is free. */
+/**
+ * With a document go the rights to change it and to say who else may see it. Taken back, it is free. What was said to the
+ * last partner isn't for the next one.
+ */
 function noteRights(form: AbstractForm, present: Partial<FormIO>, sync: FormSync | null): void {
-  const { editable = form.editable, permissible, lockedBy } = present;
-  takeOver(form, { sync, editable });
+  const { editable = form.editable, chatChannels = form.chatChannels, permissible, lockedBy } = present;
+  takeOver(form, { sync, editable, chatChannels });
   if (form instanceof FormIO && permissible !== undefined)
     form.load({ permissible, lockedBy: lockedBy ?? null });
 }
