@@ -5,7 +5,7 @@ import { isOutdated } from "../http/isOutdated.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, takes, text } from "../http/schemas.ts";
+import { asks, MEGABYTE, takes, text } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
@@ -38,6 +38,9 @@ const choices = {
     Join: Const.MERGE_RULES_JOIN,
   },
 };
+
+/** In characters of JSON: all targets of a template, which every device has with it. */
+const MOST_TARGETS = 2 * MEGABYTE;
 
 const noDefaults = { ...noRelation, target: 0 };
 
@@ -82,6 +85,9 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const mergeTemplates = known
       ? others.map((each) => (each === known ? relation : each))
       : [...others, relation];
+    const length = lengthOf(mergeTemplates);
+    if (length > MOST_TARGETS && length > lengthOf(others))
+      throw new Refusal(400, "The targets of this template have too many rows. Remove some first.");
     return { ...relation, lastChange: change(request, { mergeTemplates }, lastChange) };
   });
 
@@ -128,4 +134,8 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const isComplete = isRepeated || template.lockedBy || !isOutdated(lastChange, template);
     return isComplete || !lastChange ? changed.lastChange : lastChange;
   }
+}
+
+function lengthOf(relations: MergeTemplate[]): number {
+  return JSON.stringify(relations).length;
 }

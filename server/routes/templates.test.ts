@@ -167,6 +167,16 @@ test("a template that is older than the stored one is refused", async () => {
   expect((await admin.get(path)).json.name).toBe("Clara's");
 });
 
+test("a template whose targets have too many rows gets no more of them, and can lose some", async () => {
+  const { admin } = examples;
+  const map = Array.from({ length: 10_000 }, () => ({ sourceKey: "a", targetKey: "b".repeat(100) }));
+  const mergeTemplates = ["1", "2"].map((targetId) => ({ targetId, templateId: "gone", map }));
+  const { templateId } = (await admin.post("template/", { mergeTemplates })).json;
+  const put = async (targetId: string) =>
+    (await admin.put(`template/${templateId}/merge/templates/${targetId}`, { templateId, map: [] })).status;
+  expect([await put("3"), await put("1"), await put("3")]).toEqual([400, 200, 200]);
+});
+
 test("a copy whose answers are lost makes one template, until a colleague changes that", async () => {
   const copy = { id: "copy", name: "Draft" };
   const created = (await designer.post("template/", copy)).json;
