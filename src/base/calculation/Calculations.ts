@@ -30,6 +30,9 @@ export class Calculations {
   readonly #circles: ReadonlyMap<Derived, readonly Derived[]>;
   /** By target, what gives these back what they had before the present change. */
   readonly #undo = new Map<string, () => void>();
+  #isAllTouched = false;
+  /** While all are worked out: the targets of formulas that have nothing to work with. */
+  #unfed: ReadonlySet<string> | undefined;
 
   /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
@@ -59,6 +62,7 @@ export class Calculations {
   touch(changedKey?: string): void {
     if (changedKey !== undefined) this.#index.touch(changedKey, this.#waiting);
     else for (const derived of this.#all) this.#waiting.set(derived, RowSet.all());
+    this.#isAllTouched ||= changedKey === undefined;
   }
 
   /** Works out what waits, and what follows from that, until nothing is left. */
@@ -74,6 +78,8 @@ export class Calculations {
     }
     this.#runs.clear();
     this.#undo.clear();
+    this.#isAllTouched = false;
+    this.#unfed = undefined;
   }
 
   /** Whether a formula's result follows from itself. */
@@ -133,8 +139,9 @@ export class Calculations {
   #run(derived: Derived, touchedRows: RowSet): void {
     const { target, isVariable } = derived;
     const rows = isRepeated(target) ? touchedRows : RowSet.all();
-    const results = derived.results(rows);
-    if (!results) return;
+    const found = derived.results(rows);
+    if (!found) return;
+    const results = this.#isAllTouched ? this.#besideEntered(derived, found, rows) : found;
     if (isVariable) this.#keep(target, results, rows);
     else if (!this.#circles.has(derived)) this.#store(target, results, rows);
     else if (this.#runs.get(derived) === 1) {
@@ -142,6 +149,35 @@ export class Calculations {
       this.#waiting.set(derived, rows);
       this.#fillIn(results);
     } else this.#store(target, this.#asEntered(results), rows);
+  }
+
+  /** What was entered before its field got a formula stays where the formula has nothing to work with. */
+  #besideEntered(
+    derived: Derived,
+    results: ReadonlyMap<string, unknown>,
+    rows: RowSet,
+  ): ReadonlyMap<string, unknown> {
+    const { target, isVariable } = derived;
+    if (isVariable || !(derived instanceof Formula)) return results;
+    const records = this.form.document.getRecords(target, false, undefined, rows.listed);
+    const stored = records.map(({ k, v }): [string, unknown] => [k, v]);
+    this.#unfed ??= this.#findUnfed();
+    return new Map(this.#unfed.has(target) ? [...results, ...stored] : [...stored, ...results]);
+  }
+
+  /** Those whose operands are all empty. Where one is a result, what that follows from counts; constants don't. */
+  #findUnfed(): Set<string> {
+    const { inputs, repeaters } = this.form;
+    const isFed = new Map<string, boolean | undefined>(this.#all.map(({ target }) => [target, undefined]));
+    for (const { target, operands } of this.#all) {
+      const fed = operands.map((name) => {
+        const key = removeKeyIndices(name);
+        const source = repeaters.sourceOf(key) ?? key;
+        return isFed.has(source) ? isFed.get(source) : !isEmptyInput(inputs.valuesOf(name));
+      });
+      isFed.set(target, fed.includes(true) || (fed.includes(false) ? false : undefined));
+    }
+    return new Set([...isFed.keys()].filter((target) => isFed.get(target) === false));
   }
 
   #fillIn(results: ReadonlyMap<string, unknown>): void {
@@ -191,6 +227,10 @@ function toInput(
 /** What a variable holds in the rows that weren't worked out again. */
 function recordsBeside(rows: RowSet, variable: FormulaInput | undefined): DataEntry[] {
   return variable && "records" in variable ? variable.records.filter(({ k }) => !isInRows(k, rows)) : [];
+}
+
+function isEmptyInput(input: FormulaInput): boolean {
+  return "value" in input ? needsNoEntry(input.value) : input.records.length === 0;
 }
 
 function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {

@@ -27,7 +27,9 @@ export interface Derived {
   /** Its key, without row indices. */
   readonly target: string;
   readonly isVariable?: boolean;
-  /** What it follows from. */
+  /** What it is worked out from. */
+  readonly operands: readonly string[];
+  /** What it follows from: its operands, and what decides where it is hidden. */
   readonly names: readonly string[];
   /** What it is now, by data key; nothing when all stays as it is. */
   results(rows: RowSet): ReadonlyMap<string, unknown> | undefined;

@@ -25,9 +25,12 @@ export class Formula implements Derived {
     this.#formula = formula ?? "";
   }
 
+  get operands(): readonly string[] {
+    return namesIn(this.#formula);
+  }
+
   get names(): readonly string[] {
-    const names = namesIn(this.#formula);
-    return this.hiding ? [...names, ...this.hiding.rules.flatMap(namesOf)] : names;
+    return [...this.operands, ...(this.hiding?.rules ?? []).flatMap(namesOf)];
   }
 
   /** A constant names no rows, and a formula may be still to be written: neither must empty its target. */
@@ -45,7 +48,7 @@ export class Formula implements Derived {
     if (this.isIdle) return undefined;
     const inputs = this.form.inputs.getTplValues(this.#formula, [], rows);
     const results = AppMath.run(this.#formula, inputs ?? new Map(), this.target);
-    for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.delete(key);
+    for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.set(key, null);
     return results;
   }
 }

@@ -402,6 +402,26 @@ test("a constant is worked out at the start, and empties nothing where it has no
   expect(["price", "qty", "items.0.qty"].map((key) => document.getValue(key))).toEqual([25, 1, 2]);
 });
 
+test("what was entered before its field got a formula stays until the formula has something to work with", async () => {
+  const calculations = [
+    { formula: "{qty} * {price} * {rate}", display: "{net}" },
+    { formula: "2", display: "{rate}", type: "variable" },
+    { formula: "{net} + 1", display: "{total}" },
+    { formula: "{items.qty} * {items.price}", display: "{items.sum}" },
+  ];
+  const fields = [qty, price, items, { ...qty, key: "net" }, { ...qty, key: "total" }];
+  const entered = { total: 500, "items.0.sum": 7, "items.1.sum": 8, "items.1.qty": 2, "items.1.price": 3 };
+  const left = { ...entered, net: 0, "items.1.sum": 6 };
+  const { document, template } = open(fields, { data: entered, template: { calculations } });
+  expect(dataOf(document)).toEqual(left);
+  const closed = new ClosedForm(document, template, "screen", () => true);
+  expect(Object.fromEntries(closed.data.map(({ k, v }) => [k, v]))).toEqual(left);
+
+  await type("qty", 3);
+  await type("price", 10);
+  expect(dataOf(document)).toEqual({ ...left, qty: 3, price: 10, net: 60, total: 61 });
+});
+
 test.each([
   ["feeds itself", ["a = {a} * 1.19", "b = {a} * 2"], { a: 100 }, { a: 100, b: 200 }, 1],
   ["is fed by the one that it feeds", ["a = {b} + 1", "b = {a} + 1"], { a: 7, b: 100 }, { a: 7, b: 100 }, 1],
