@@ -230,8 +230,8 @@ function withChanges(
   attachments: readonly Attachment[],
 ): FormContent {
   const present = { ...after, locationMarkers: own.locationMarkers };
-  const { content, taken } = joinContents({ own, before, present }, template, { bringsBack: false });
-  return taken.length ? refreshDerived(content, taken, template, attachments) : own;
+  const { content, changed } = joinContents({ own, before, present }, template, { bringsBack: false });
+  return changed.length ? refreshDerived(content, changed, template, attachments) : own;
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */

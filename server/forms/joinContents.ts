@@ -27,10 +27,10 @@ interface Rules {
 }
 
 export interface JoinedStates {
-  /** Results and totals are still to follow. */
+  /** Results and totals are those of `own`: they are still to follow what has changed. */
   content: FormContent;
-  /** The fields that come from `present`. */
-  taken: string[];
+  /** The fields that aren't as in `own`, also because their rows stand elsewhere. */
+  changed: string[];
   /** The fields that both have changed to something else, under the keys that they have in `own`. Its values stand. */
   contested: string[];
 }
@@ -88,7 +88,8 @@ export function joinContents(
       if (isRenamed && ours.wholeOf(field) === former.wholeOf(field)) isTaken.add(field);
     } else if (!isChanged) {
       // What is settled doesn't become a choice again.
-      if (ours.isOpen(field) || !others.isOpen(field)) isTaken.add(field);
+      const stays = (!ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
+      if (!stays) isTaken.add(field);
     } else if (text !== otherText && !isDerived(field)) contested.add(field);
   }
 
@@ -96,14 +97,21 @@ export function joinContents(
   const { data, files } = withKeys(mixed, (key) => order.keyIn(left, key));
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
+  const counters = storedCounters(template);
+  const content = {
+    ...mixed,
+    data: withRowNumbers(withSamplesOfAllSizes(data), counters),
+    files,
+    rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
+  };
+  const [had, has] = [own, content].map((values) => new FieldTexts(values, endOf));
   return {
-    content: {
-      ...mixed,
-      data: withRowNumbers(withSamplesOfAllSizes(data), storedCounters(template)),
-      files,
-      rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
-    },
-    taken: [...isTaken].filter((field) => !isDerived(field)),
+    content,
+    changed: [...new Set([...had.fields, ...has.fields])].filter(
+      (field) =>
+        had.wholeOf(field) !== has.wholeOf(field) &&
+        (!isDerived(field) || counters.has(removeKeyIndices(field))),
+    ),
     contested: [...contested].flatMap((field) =>
       order.keyIn(left, field) === undefined ? [] : (order.keyIn(states[0], field) ?? []),
     ),

@@ -109,6 +109,36 @@ test("a row that comes back brings all that lies in it, and rows that nobody has
   });
 });
 
+test("results follow the rows that are left, also those that come back or stand elsewhere", () => {
+  const calculations = [
+    { display: "{sum}", formula: "sum({rows.spot})" },
+    { display: "{all}", formula: 'join({rows.spot}, "")' },
+  ];
+  const counted = (rows: string[]) => {
+    const content = visit(rows);
+    const spots = rows.map((row) => row.split(" ")[1]);
+    const results = { sum: spots.reduce((sum, spot) => sum + Number(spot), 0), all: spots.join("") };
+    return { ...content, data: [...content.data, ...Object.entries(results).map(([k, v]) => ({ k, v }))] };
+  };
+  const keyMap = [...template.keyMap, { key: "sum" }, { key: "all" }];
+  for (const [own, present, joined] of [
+    [["a 1", "b 3 torn"], ["a 1"], ["a 1", "b 3 torn"]],
+    [
+      ["a 1 torn", "b 3"],
+      ["b 3", "a 1"],
+      ["b 3", "a 1 torn"],
+    ],
+  ]) {
+    const content = joinEdits(
+      counted(own),
+      counted(["a 1", "b 3"]),
+      { content: counted(present), attachments: [] },
+      { ...template, keyMap, calculations } as unknown as Template,
+    ).content;
+    expect(stored(content)).toEqual(stored(counted(joined)));
+  }
+});
+
 test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {
   const [old, worn] = [visit(["a Hem torn"]), visit(["a Hem worn"])];
   const theirs = visit(["a Hem torn"], { a: "theirs.jpg" });

@@ -30,7 +30,7 @@ export function joinEdits(
   isUnseen: (key: string) => boolean = () => false,
 ): Joined {
   const states = { own: withMembers(own, before, present), before, present };
-  const { content, taken, contested } = joinContents(states, template, {
+  const { content, changed, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
   });
@@ -42,7 +42,7 @@ export function joinEdits(
   const undecided = contested.filter((key) => !isPicture(key));
   if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
   return {
-    content: taken.length ? refreshDerived(content, taken, template, attachments) : content,
+    content: changed.length ? refreshDerived(content, changed, template, attachments) : content,
     replaced: namesOf(contested, template),
   };
 }
