@@ -13,10 +13,13 @@ export interface SharingInputs {
   form: FormIO;
 }
 
-/** Shares one document: with the one partner that it is exchanged with, or with several, as its template says. */
+/**
+ * Shares one document: with the one partner that it is exchanged with, or with several, as its template says. Where that
+ * allowed several before, those who have the document still see it.
+ */
 export class SharingController extends ViewController<SharingInputs> {
   readonly template = findTemplate(this.inputs.form.templateId);
-  readonly isMultiPartner = Boolean(this.template?.isMultiPartnerSharing);
+  readonly isMultiPartner = this.#allowsSeveral || this.inputs.form.partners.length > 0;
   readonly listed = observable.array(partnersOf(this.inputs.form, this.isMultiPartner), { deep: false });
   @observable accessor selectedPartner: string | null = null;
   @observableRef accessor #options: readonly PartnerOption[] = [];
@@ -34,6 +37,10 @@ export class SharingController extends ViewController<SharingInputs> {
     return !this.listed.some(({ change }) => change) || UI.confirmDiscard();
   }
 
+  get #allowsSeveral(): boolean {
+    return this.template?.isMultiPartnerSharing === true;
+  }
+
   /** The partners that aren't listed yet. */
   @computed get offered(): readonly PartnerOption[] {
     return this.#options.filter(
@@ -42,7 +49,7 @@ export class SharingController extends ViewController<SharingInputs> {
   }
 
   get canAdd(): boolean {
-    return this.isMultiPartner || !this.listed.length;
+    return this.#allowsSeveral || !this.listed.length;
   }
 
   get canInvitePartner(): boolean {

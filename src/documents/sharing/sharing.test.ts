@@ -123,7 +123,10 @@ test("of several partners, one whose request fails keeps its mark, and a removed
   await adding.confirmChanges();
   expect(form.partners).toMatchObject([{ locked: false }]);
 
+  // From now on, its documents go to one partner each.
+  Templates.loadData([{ id: "1", templateId }]);
   const removing = await loaded(new SharingController({ form }));
+  expect(removing.canAdd).toBe(false);
   const [partner] = removing.listed;
   partner.toggleLock();
   removing.toggleRemoval(partner);
@@ -132,6 +135,7 @@ test("of several partners, one whose request fails keeps its mark, and a removed
 });
 
 test("among several partners stands the one that a batch has sent the document to, and can be taken out", async () => {
+  Templates.loadData([{ id: "1", templateId, isMultiPartnerSharing: true }]);
   const form = await newForm("F");
   const batch = await loaded(new BatchSharingController({ forms: [form], templateId }));
   await batch.share();
