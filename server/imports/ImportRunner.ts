@@ -81,14 +81,17 @@ export class ImportRunner {
 
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
-      const { header, portions, delimiter, refusal } = await readLines(source.bytes);
+      const { header, portions, delimiter, doubtful, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
       const { access, template, map, today } = source;
       const reader = new LineReader(access, template, header, map, today, delimiter);
       await reader.loadDataViews();
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
-      if (unknown)
-        await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));
+      const notes = [
+        ...(unknown ? [`Unknown columns were left out: ${unknown}`] : []),
+        ...(doubtful?.length ? [describeLetters(doubtful)] : []),
+      ];
+      if (notes.length) await this.#change(sessionId, () => ({ notes }));
       for (const portion of portions) {
         reader.learnMarks(deserialize(portion));
         await setImmediate();
@@ -117,6 +120,11 @@ export class ImportRunner {
       return importJobs.change(job, work(job));
     });
   }
+}
+
+function describeLetters(words: readonly string[]): string {
+  const read = `Special letters were read as in "${words.join('", "')}".`;
+  return `${read} If that's wrong, save the file as "CSV UTF-8" or .xlsx.`;
 }
 
 function createAll(

@@ -3,6 +3,7 @@ import { parse } from "csv-parse/sync";
 import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { Refusal } from "../http/Refusal.ts";
+import { decode } from "./decode.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
 
 const MOST_LINES = 100_000;
@@ -19,22 +20,21 @@ const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
 const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
-interface Table {
+interface Table extends Pick<Lines, "delimiter" | "doubtful"> {
   rows: unknown[][];
-  delimiter?: string;
 }
 
 /** Runs in a process of its own. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
   try {
-    const { rows, delimiter } = await readTable(Buffer.from(bytes));
+    const { rows, ...more } = await readTable(Buffer.from(bytes));
     const [header = [], ...lines] = rows;
     if (lines.length > MOST_LINES || header.length > MOST_COLUMNS) throw new Refusal(400, tooLarge);
     const portions = Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => {
       const portion = lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE);
       return Uint8Array.from(serialize(portion.map((cells) => withinWidth(cells, header.length))));
     });
-    return { header, portions, delimiter };
+    return { header, portions, ...more };
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     const refusal = error instanceof Refusal ? reason : `The file can't be read: ${reason}`;
@@ -55,7 +55,7 @@ async function readTable(bytes: Buffer): Promise<Table> {
   const start = bytes.toString("hex", 0, 4);
   if (start === "d0cf11e0")
     throw new Refusal(400, "This is a workbook in the old format. Save it as .xlsx or .csv.");
-  if (start !== "504b0304") return readCsv(decode(bytes));
+  if (start !== "504b0304") return readCsv(bytes);
   return { rows: await readSheet(readableWorkbook(bytes)) };
 }
 
@@ -134,20 +134,12 @@ function columnLetters(number: number): string {
   return columnLetters((number - 1 - last) / 26) + String.fromCharCode(65 + last);
 }
 
-function readCsv(text: string): Table {
+function readCsv(bytes: Buffer): Table {
+  const { text, doubtful } = decode(bytes);
   const [head] = text.replace(quotedCell, "$1").split("\n", 1);
   const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
   // One more line than there may be tells that the file is too large.
   const to = MOST_LINES + 2;
   const rows = parse(text, { delimiter, to, relax_column_count: true, relax_quotes: true, trim: true });
-  return { rows, delimiter };
-}
-
-/** Spreadsheet programs write UTF-8 only when they are asked to. */
-function decode(bytes: Buffer): string {
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "windows-1252").decode(bytes);
-  }
+  return { rows, delimiter, doubtful };
 }

@@ -9,6 +9,8 @@ export interface Lines {
   portions: Uint8Array[];
   /** What separates the cells of a CSV file. */
   delimiter?: string;
+  /** Some words that would read otherwise if the file came from another country. */
+  doubtful?: string[];
   /** Why the file can't be read, for people. */
   refusal?: string;
 }

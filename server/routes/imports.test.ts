@@ -81,6 +81,22 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
   });
 });
 
+test.each([
+  ["Łukasz Dąbrowski", "\xa3ukasz D\xb9browski"],
+  ["Yıldız", "Y\xfdld\xfdz"],
+  ["Иванов", "\xc8\xe2\xe0\xed\xee\xe2"],
+  ["检验", "\xbc\xec\xd1\xe9"],
+])("%s is refused as a spreadsheet program of that country writes it", async (_name, written) => {
+  const notes = await imported(Buffer.from(`order\n${written}`, "latin1"));
+  expect(notes).toEqual(["0 documents created.", expect.stringContaining("CSV UTF-8")]);
+});
+
+test("letters that other countries write otherwise are shown as they were read", async () => {
+  const notes = await imported(Buffer.from("order;inspector\nIM-1022;S\xf8ren \x80", "latin1"));
+  expect(notes).toEqual(["1 document created.", expect.stringContaining('as in "Søren".')]);
+  expect(await valuesOf("IM-1022")).toMatchObject({ inspector: "Søren €" });
+});
+
 test("of two columns for one field the first counts, and a button without a name is chosen by its label", async () => {
   const items = ["Good", "Bad"].map((boxLabel) => ({
     xtype: "radio",
