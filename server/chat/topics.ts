@@ -1,5 +1,5 @@
 import type { TopicReference, UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
-import { FormAccess } from "../forms/FormAccess.ts";
+import { companyWhere, FormAccess } from "../forms/FormAccess.ts";
 import { partnersOf } from "../forms/FormTable.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -51,10 +51,13 @@ export function mustAllowChat(store: Store, caller: Caller, topic: TopicReferenc
     throw new Refusal(403, "The chat is switched off for documents of this template.");
 }
 
-/** Who has worked on a document, and who has it for editing now. */
+/** Who has worked on a document, and who has it for editing now, each for the company in which they see it. */
 export function contributorsOf(store: Store, { topicId }: TopicReference): UserIdentity[] {
+  const form = store.forms.get(topicId);
+  if (!form) return [];
   const editors = Array.from(store.formVersions.each("form", topicId), ({ userId }) => userId);
-  const { lockedBy } = store.forms.get(topicId) ?? {};
-  const users = [...new Set([...editors, lockedBy])].flatMap((id) => store.users.get(id ?? "") ?? []);
-  return users.map(({ tenantId, userId }) => ({ tenantId, userId }));
+  return [...new Set([...editors, form.lockedBy ?? ""])].flatMap((userId) => {
+    const tenantId = companyWhere(store, userId, "view", form);
+    return tenantId ? { tenantId, userId } : [];
+  });
 }

@@ -373,3 +373,17 @@ test("a text that is changed after a lost answer replaces the first one, unless 
   await ingrid.post(`${path}/messages`, { body: "At five", copyId: "2", sentAt: 2 });
   expect(await texts()).toEqual(["At six", "At seven", "Fine"]);
 });
+
+test("who has worked on a document for their second company is asked about it there", async () => {
+  const [elsewhere, service] = await Promise.all(["admin@vexo.example", "service@vexo.example"].map(signIn));
+  const { tenants } = (await elsewhere.post("account/switch", { tenantId: ingrid.tenantId })).json;
+  const { tenantId } = tenants.find((each: Person) => each.tenantId !== ingrid.tenantId);
+  for (const person of [elsewhere, service]) await person.post("account/switch", { tenantId });
+  const { templateId } = (await elsewhere.post("template/", { published: true })).json;
+  const { formId } = (await elsewhere.post("form/", { templateId })).json;
+  const topics = [{ topicId: formId, topicType: "form" }];
+  const { channel } = (await service.post("chat/channels/topic", { topics })).json;
+  expect(channel.tenants).toMatchObject([
+    { tenantId, members: [{ userId: service.userId }, { userId: ingrid.userId }] },
+  ]);
+});
