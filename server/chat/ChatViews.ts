@@ -71,18 +71,14 @@ export class ChatViews {
 }
 
 export function authored(store: Store, { tenantId, ...message }: Message): AuthoredMessage {
-  const { userId } = message;
-  const former = store.formerUsers.get(userId);
-  return {
-    message,
-    user: former ? { userId, tenantId, name: former.name } : chatUser(store, { tenantId, userId }),
-  };
+  return { message, user: chatUser(store, { tenantId, userId: message.userId }) };
 }
 
-/** Nothing for a user who has been deleted for good. */
+/** Of a user who has been deleted for good, the name is left. */
 export function chatUser(store: Store, { tenantId, userId }: UserIdentity): ChatUser | undefined {
   const user = store.users.get(userId);
-  return user && { userId, tenantId, name: user.name, imageUrl: String(user.photoUrl ?? "") };
+  const name = (user ?? store.formerUsers.get(userId))?.name;
+  return name === undefined ? undefined : { userId, tenantId, name, imageUrl: String(user?.photoUrl ?? "") };
 }
 
 export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): ChatRole | undefined {

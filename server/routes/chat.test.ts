@@ -387,3 +387,13 @@ test("who has worked on a document for their second company is asked about it th
     { tenantId, members: [{ userId: service.userId }, { userId: ingrid.userId }] },
   ]);
 });
+
+test("a channel keeps the name of a member who has been deleted", async () => {
+  const person = { name: "Nora Lie", email: "nora@vexo.example" };
+  const { userId } = (await ingrid.post("users/", person)).json;
+  const members = [{ tenantId: ingrid.tenantId, memberId: userId }];
+  const { channel } = (await ingrid.post("chat/channels/private", { members })).json;
+  expect((await ingrid.delete(`users/${userId}`)).status).toBe(200);
+  const [{ members: left }] = (await ingrid.get(`chat/channels/${channel.channelId}`)).json.channel.tenants;
+  expect(left).toMatchObject([{ userId: ingrid.userId }, { userId, name: person.name }]);
+});
