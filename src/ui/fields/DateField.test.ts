@@ -43,6 +43,17 @@ test.each([
   expect(typed(text, settings).isValid()).toBe(valid);
 });
 
+test.each([
+  [{ maxValue: 0 }, "2024-05-16", true],
+  [{ minValue: "0" }, "2024-05-14", true],
+  [{ minValue: "2024-05-15" }, "2024-05-14", false],
+])("with %j, %s that was entered on another day is valid: %s", (settings, value, valid) => {
+  const field = create("datefield", { ...settings, value });
+  expect(field.isValid()).toBe(valid);
+  field.setValue(new Date(2024, 4, 15));
+  expect(field.isValid()).toBe(true);
+});
+
 test("the calendar follows the keys, and picks only what is allowed", () => {
   const field = create("datefield", { maxValue: 0 });
   const press = (key: string) => field.keyDown({ key } as KeyboardEvent);

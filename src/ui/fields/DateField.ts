@@ -46,11 +46,14 @@ const dateSettings = {
 export class DateField extends settings(dateSettings, PickerField) {
   /** What is shown while the calendar is open. */
   calendar: Calendar | undefined;
+  /** Entered on another day, maybe elsewhere: limits that count from today allowed it then. */
+  #entered: Date | undefined;
 
   override init(): void {
     const saved = this.stateId ? viewState.load<{ value?: string }>(this.stateId)?.value : undefined;
     if (saved !== undefined) this.set({ value: saved });
     super.init();
+    this.#entered = this.date;
     if (this.stateId) this.on("change", () => viewState.save(this.stateId as string, { value: this.text }));
   }
 
@@ -77,7 +80,10 @@ export class DateField extends settings(dateSettings, PickerField) {
   }
 
   #refusalOfDay(date: Date): string | undefined {
-    const { earliest, latest } = this;
+    const isEntered = isSameDay(date, this.#entered);
+    const [earliest, latest] = [this.minValue, this.maxValue].map((limit) =>
+      isEntered && countsFromToday(limit) ? undefined : this.getValidationDate(limit),
+    );
     const day = startOfDay(date);
     if (earliest && day < startOfDay(earliest)) return `Not before ${formatDate(earliest, this.format)}`;
     if (latest && day > startOfDay(latest)) return `Not after ${formatDate(latest, this.format)}`;
@@ -140,6 +146,10 @@ export class DateField extends settings(dateSettings, PickerField) {
   #parse(text: string): Date | undefined {
     return parseTypedDate(text, this.format, this.altFormats);
   }
+}
+
+function countsFromToday(limit: DateLimit | null | undefined): boolean {
+  return !(limit instanceof Date) && !Number.isNaN(Number(limit));
 }
 
 registerType("datefield", DateField);
