@@ -179,6 +179,8 @@ test.each([
   [Const.MERGE_RULES_MAX, ["2026-01-31", "2026-02-01"], "2026-02-01"],
   [Const.MERGE_RULES_SUM, [1, "", 2], 3],
   [Const.MERGE_RULES_SUM, [0.1, 0.2], 0.3],
+  [Const.MERGE_RULES_SUM, ["n/a", "4", 1], 5],
+  [Const.MERGE_RULES_SUM, ["2026-01-31", "2026-02-01"], "2026-01-31"],
 ])("the rule %i makes of %j %j", (operation, values, result) => {
   const rules = [{ operation, operationKey: "a" }];
   expect(

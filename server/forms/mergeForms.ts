@@ -267,7 +267,7 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
     case Const.MERGE_RULES_WRITE_CONFLICT:
       return [...groupBy(filled, ({ v }) => v).values()].flatMap(differentItems);
     case Const.MERGE_RULES_SUM:
-      return [{ k, v: sumOf(counting.map(({ v }) => Number(v) || 0)), details: new Map() }];
+      return [summed(k, counting)];
     case Const.MERGE_RULES_MAX:
       return counting.sort(byValue).slice(-1);
     case Const.MERGE_RULES_MIN:
@@ -294,6 +294,12 @@ function differentItems(values: FieldValue[]): FieldValue[] {
 
 function byValue(one: FieldValue, other: FieldValue): number {
   return compareValues(one.v, other.v);
+}
+
+/** Texts and dates have no sum: the first one stays. */
+function summed(k: string, values: FieldValue[]): FieldValue {
+  const numbers = values.map(({ v }) => Number(v)).filter((number) => !Number.isNaN(number));
+  return numbers.length ? { k, v: sumOf(numbers), details: new Map() } : values[0];
 }
 
 function joined(k: string, values: FieldValue[]): FieldValue {
