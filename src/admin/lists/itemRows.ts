@@ -1,3 +1,4 @@
+import { dateSpelling } from "../../base/dates/dateSpelling";
 import { DATE_FORMAT, parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { parseNumber } from "../../base/numbers/numberFormat";
@@ -89,26 +90,26 @@ export function readPastedRows(
   const lines = readTabSeparated(text)
     .map((cells) => cells.slice(0, cells.findLastIndex(Boolean) + 1))
     .filter((cells) => cells.length);
-  const numbers = customFields.filter(({ type }) => type === "number");
-  const isNumeric = dataIndexes.map((index) => numbers.some(({ name }) => index === customValueIndex(name)));
-  const spell = ownSpelling(
-    lines.flatMap((cells) => cells.filter((_, at) => isNumeric[at % dataIndexes.length])),
+  const types = dataIndexes.map(
+    (index) => customFields.find(({ name }) => index === customValueIndex(name))?.type,
   );
+  const textsOf = (type: CustomField["type"]) =>
+    lines.flatMap((cells) => cells.filter((_, at) => types[at % dataIndexes.length] === type));
+  const [spellNumber, spellDate] = [ownSpelling(textsOf("number")), dateSpelling(textsOf("date"))];
+  const readCell = (text: string, type: CustomField["type"]): unknown => {
+    if (type === "number") return parseNumber(spellNumber(text));
+    const date = type === "date" ? parseTypedDate(spellDate(text), DATE_FORMAT) : undefined;
+    return date && formatDate(date, "Y-m-d");
+  };
   const complete = (row: ItemRow): ItemRow => {
     for (const { name, type } of customFields) {
       const cell = row[customValueIndex(name)];
-      if (typeof cell === "string") row[customValueIndex(name)] = readCell(cell, type, spell) ?? cell;
+      if (typeof cell === "string") row[customValueIndex(name)] = readCell(cell, type) ?? cell;
     }
     return row.items?.length ? { ...row, isParent: true, items: row.items.map(complete) } : row;
   };
   const paths = lines.map((cells) => arrayToChunks(cells, dataIndexes.length));
   return buildListTreeStructure(paths, dataIndexes).map(complete);
-}
-
-function readCell(text: string, type: CustomField["type"], spell: (text: string) => string): unknown {
-  if (type === "number") return parseNumber(spell(text));
-  const date = type === "date" ? parseTypedDate(text, DATE_FORMAT) : undefined;
-  return date && formatDate(date, "Y-m-d");
 }
 
 /** The values that a row holds for these names, without the empty ones. */

@@ -216,6 +216,17 @@ test.each(pasted)("pastes %s", (_title, text, expected) => {
   expect(source.records.map(({ name, size }) => [name, size])).toEqual(expected);
 });
 
+test("pasted dates have the day first where one of them shows it", () => {
+  const source = items("a", "b");
+  const grid = gridOf(source);
+  grid.clipboard.putCellData("a\t1\t03/04/2026\nb\t2\t13/04/2026");
+  const made = grid.columns.shown[2];
+  expect(source.records.map((record) => made.value(record))).toEqual([
+    new Date(2026, 3, 3),
+    new Date(2026, 3, 13),
+  ]);
+});
+
 test("a paste reads each column's kind, writes a row once and passes over what is locked", () => {
   const source = items("a", "b");
   const grid = gridOf(source);

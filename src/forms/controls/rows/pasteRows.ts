@@ -1,8 +1,10 @@
+import { dateSpelling } from "../../../base/dates/dateSpelling";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import { BaseField } from "../../../ui/fields/BaseField";
+import { DateField } from "../../../ui/fields/DateField";
 import { NumberField } from "../../../ui/fields/NumberField";
 import { Slider } from "../../../ui/fields/Slider";
 import { tellOfMisfits } from "../../../ui/grid/clipboard/tellOfMisfits";
@@ -34,10 +36,18 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
 /** What the user can't change, a paste doesn't change either. What doesn't fit is told. */
 function put(cells: readonly { field: Component; text: string }[]): void {
   const isNumeric = (field: Component) => field instanceof NumberField || field instanceof Slider;
-  const spell = ownSpelling(cells.flatMap(({ field, text }) => (isNumeric(field) ? text : [])));
+  const isDate = (field: Component) => field instanceof DateField;
+  const textsOf = (isMeant: (field: Component) => boolean) =>
+    cells.filter(({ field }) => isMeant(field)).map(({ text }) => text);
+  const [spellNumber, spellDate] = [ownSpelling(textsOf(isNumeric)), dateSpelling(textsOf(isDate))];
+  const spell = (field: Component, text: string) => {
+    if (isNumeric(field)) return spellNumber(text);
+    if (isDate(field)) return spellDate(text);
+    return field.get("multiline") ? text : inOneLine(text);
+  };
   const misfits = cells.filter(({ field, text }) => {
     if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return false;
-    return !field.paste(isNumeric(field) ? spell(text) : field.get("multiline") ? text : inOneLine(text));
+    return !field.paste(spell(field, text));
   });
   tellOfMisfits(misfits.map(({ text }) => text));
 }

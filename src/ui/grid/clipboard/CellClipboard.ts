@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
+import { dateSpelling } from "../../../base/dates/dateSpelling";
 import { formatDate } from "../../../base/dates/formatDate";
 import { plainNumber } from "../../../base/numbers/numberFormat";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
@@ -48,12 +49,15 @@ export class CellClipboard<R extends Entity> {
       .slice(start.column)
       .filter((column) => !column.settings.ignoreExport)
       .slice(0, rows[0].length);
-    const numbers = columns.flatMap(({ settings }, place) =>
-      settings.isNumeric ? rows.map((texts) => texts[place] ?? "") : [],
-    );
-    const spell = ownSpelling(numbers);
+    const textsIn = (kind: "isNumeric" | "isDate") =>
+      columns.flatMap(({ settings }, place) =>
+        settings[kind] ? rows.map((texts) => texts[place] ?? "") : [],
+      );
+    const [spellNumber, spellDate] = [ownSpelling(textsIn("isNumeric")), dateSpelling(textsIn("isDate"))];
     const textsOf = (cells: readonly string[]) =>
-      columns.map(({ settings }, place) => (settings.isNumeric ? spell : String)(cells[place] ?? ""));
+      columns.map(({ settings: { isNumeric, isDate } }, place) =>
+        (isNumeric ? spellNumber : isDate ? spellDate : String)(cells[place] ?? ""),
+      );
     try {
       grid.rows.batch(() => {
         const misfits = records.flatMap((record, index) =>

@@ -97,6 +97,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   changes?(value: unknown, record: R): Record<string, unknown>;
   /** Holds numbers: those of a pasted block are written with the same decimal mark. */
   isNumeric?: boolean;
+  /** Holds dates: those of a pasted block all begin with the month, or all with the day. */
+  isDate?: boolean;
   /** Reads a pasted text; undefined when it is no value of this kind. */
   parse?(text: string, record: R): unknown;
   /** A press or the space key turns the value over, without an editor. */

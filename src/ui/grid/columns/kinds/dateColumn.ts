@@ -15,6 +15,7 @@ export function dateColumn<R extends Entity>({
   ...settings
 }: DateColumnSettings<R>): ColumnSettings<R> {
   return {
+    isDate: true,
     filter: "date",
     sortValue: (record) => readDate(record.get(settings.dataIndex ?? ""))?.getTime(),
     toText: (value) => {
