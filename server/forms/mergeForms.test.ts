@@ -48,8 +48,8 @@ test("a row within a row takes the values of the row around it, and of no other"
     { sourceKey: "a.b.q", targetKey: "q" },
   ];
   expect(merge([source], { map }, ["name", "q"], "a.1.b.1.")).toEqual([
-    ["name", "Sewing"],
     ["q", "z"],
+    ["name", "Sewing"],
   ]);
 });
 
@@ -262,17 +262,23 @@ test("what is mapped to a field wins over the field of the same key, with all th
 test("a chosen row becomes the document's own fields", () => {
   const source = {
     name: "A",
+    article: "of the document",
     "items.0.code": "x",
     "items.1.code": "y",
     "items.1.parts.0.no": 7,
     "items.1.code-display": "Y",
   };
   const map = [{ sourceKey: "items.code", targetKey: "article" }];
+  const same = { code: "of the document", ...source };
+  expect(merge([same], {}, ["code", "code-display"], "items.1.")).toEqual([
+    ["code", "y"],
+    ["code-display", "Y"],
+  ]);
   expect(merge([source], { map }, ["name", "article", "article-display", "parts.no"], "items.1.")).toEqual([
-    ["name", "A"],
     ["article", "y"],
     ["article-display", "Y"],
     ["parts.0.no", 7],
+    ["name", "A"],
   ]);
 });
 

@@ -78,7 +78,8 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
   const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
   for (const [index, source] of sources.entries()) {
     if (!source) continue;
-    const { data, files } = source;
+    const data = innermostFirst(source.data, ({ k }) => k, pluck);
+    const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
     const targetOf = (key: string) => {
       const mapped = mapKey(key);
@@ -185,6 +186,13 @@ function fieldMapper({ map, mapAllKeys }: MergeRelation, { keyMap }: Template) {
     const owner = own.slice(0, -end);
     return targetOf(pattern.slice(0, -end), owner) === owner ? own : undefined;
   };
+}
+
+/** A field of the plucked row and one around it can have the same key in the new document. The first that is filled counts. */
+function innermostFirst<T>(items: readonly T[], keyOf: (item: T) => string, pluck = ""): T[] {
+  const rows = rowsAround(pluck);
+  const byRow = groupBy(items, (item) => rows.findLastIndex((row) => keyOf(item).startsWith(row)));
+  return [...byRow].sort(([one], [other]) => other - one).flatMap(([, inRow]) => inRow);
 }
 
 /** What goes to another field than its value does is no detail of it. */
