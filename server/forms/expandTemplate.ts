@@ -3,6 +3,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
+import { namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -73,6 +74,8 @@ export function keysOf(pattern: string): string[] {
 function valuesByKey(data: DataEntry[]): (key: string) => unknown[] {
   const entries = groupBy(firstValues(data), ({ k }) => removeKeyIndices(k));
   const inOrder = (key: string) =>
-    (entries.get(key) ?? []).sort((one, other) => compareDataKeys(one.k, other.k));
+    namesOrValues(key, (name) => entries.get(name) ?? []).toSorted((one, other) =>
+      compareDataKeys(one.k, other.k),
+    );
   return (key) => inOrder(key).map(({ v }) => withoutNoise(v));
 }

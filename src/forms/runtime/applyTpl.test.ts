@@ -15,6 +15,10 @@ const data = {
   "rows.1.parts.0.size": 10,
   "rows.1.parts.1.size": 20,
   "rows.2.only": "here",
+  colour: "Red",
+  "rows.0.part": "1",
+  "rows.0.part-display": "Sole",
+  "rows.1.part": "Heel",
 };
 
 function expand(text: string, rowPath?: string, requireAll = true): string | false {
@@ -34,6 +38,12 @@ test.each([
   ["all values, or the first and a count", "{rows.no}[, ] {rows.no}+", undefined, "A, B A(+1)"],
   ["a sum without a tail of digits", "{sum}", undefined, "0.3"],
   ["numbers as their fields and columns show them", "{cost} {rows-price-sum}", undefined, "59.55 59.554"],
+  [
+    "an item without a name of its own",
+    "{colour-display}: {rows.part-display}[, ]",
+    undefined,
+    "Red: Sole, Heel",
+  ],
   ["a row has its own values", "{rows.no}", "rows.1.", "B"],
   ["a row doesn't take the only value of another one", "{rows.only}", "rows.1.", false],
   [

@@ -1,8 +1,8 @@
 import { asShown } from "../../base/calculation/asShown";
-import type { FormulaInput } from "../../base/calculation/bindRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
 import { withoutNoise } from "../../base/numbers/decimals";
+import { namesOrValues } from "../../base/templates/namesOrValues";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { OpenForm } from "./OpenForm";
 
@@ -23,14 +23,10 @@ const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
  * False when a required value is missing.
  */
 export function applyTpl(form: OpenForm, text: string, options: Options = {}): string | false {
-  const inputs = form.inputs.getTplValues(text);
-  if (!inputs) return text;
-
   let isMissing = false;
   const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
-    const input = inputs.get(name);
-    if (!input) return whole;
-    const stored = valuesOf(name, input, options.rowPath);
+    if (name.startsWith("_")) return whole;
+    const stored = valuesOf(form, name, options.rowPath);
     const values = options.isKey ? stored : asShown(stored, name, form.template);
     isMissing ||= values.length === 0;
     if (separator !== undefined) return values.join(separator);
@@ -41,12 +37,13 @@ export function applyTpl(form: OpenForm, text: string, options: Options = {}): s
 }
 
 /** The values that a name has for the row, in the order of the rows; of a name outside of all rows, its one value. */
-function valuesOf(name: string, input: FormulaInput, rowPath: string | undefined): unknown[] {
-  const entries =
-    "records" in input
-      ? inRow(name, input.records, rowPath).toSorted((one, other) => compareDataKeys(one.k, other.k))
-      : [{ v: input.value }];
-  return entries.map(({ v }) => withoutNoise(v)).filter((value) => value !== null && value !== undefined);
+function valuesOf({ inputs }: OpenForm, name: string, rowPath: string | undefined): unknown[] {
+  const entries = namesOrValues(name, (key) => {
+    const input = inputs.valuesOf(key);
+    const found = "records" in input ? inRow(key, input.records, rowPath) : [{ k: key, v: input.value }];
+    return found.filter(({ v }) => v !== null && v !== undefined);
+  });
+  return entries.toSorted((one, other) => compareDataKeys(one.k, other.k)).map(({ v }) => withoutNoise(v));
 }
 
 /** Names from other parts of the form have no value in this row, unless there is only one to choose from. */

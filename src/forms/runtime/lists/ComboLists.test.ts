@@ -74,6 +74,18 @@ test.each([
   },
 );
 
+test.each([
+  ["combo", { color: "R", "color-display": "Red" }],
+  ["vexo-tagfield", { "color.0._": "R", "color.0._-display": "Red" }],
+])("a %s shows the name of what it holds when its list has no short values any more", (xtype, data) => {
+  Lists.loadData([{ id: "l", listId: "l", valueField: false, items: [{ id: "1", t: "Red", v: "R" }] }]);
+  const { find } = openTestForm([{ xtype, key: "color", itemId: "_color" }], {
+    template: { lists: [{ key: "_color", type: "user", listId: "l" }] },
+    data,
+  });
+  expect(find<ComboBox>("color").textOf("R")).toBe("Red");
+});
+
 test("who works offline isn't asked to sign in for a list, and sees what is stored", () => {
   const signIn = vi.spyOn(Account, "promptLogin").mockImplementation(() => undefined);
   const { find } = openTestForm([{ xtype: "combo", key: "part", itemId: "_part", dataListT: "name" }], {

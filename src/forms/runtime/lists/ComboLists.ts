@@ -186,11 +186,15 @@ export class ComboLists {
     const memory = `${listId} ${isUnique}`;
     const content = this.#userLists.get(memory) ?? list.getTranslatedItems(Config.locale, isUnique);
     this.#userLists.set(memory, content);
+    const { document, repeaters } = this.form;
+    const stored = document.getRecords(repeaters.toSource(combo.dataKey ?? ""), true);
+    // The list may have had short values when these were chosen.
+    const hasNames = stored.some(({ k }) => k.endsWith("-display"));
     combo.set({
       items: content.items,
       translated: content.translated,
       saveFilterValue: list.hasFilterField(),
-      ...(content.storesTexts && { valueField: "v" }),
+      ...((content.storesTexts || hasNames) && { valueField: "v" }),
     });
   }
 

@@ -1,0 +1,15 @@
+import type { DataEntry } from "../entries/DataEntry";
+
+const NAME = "-display";
+
+/** What a name in a text reads. "colour-display" stands for the value itself where no other name is stored beside it. */
+export function namesOrValues(
+  name: string,
+  entriesOf: (name: string) => readonly DataEntry[],
+): readonly DataEntry[] {
+  const entries = entriesOf(name);
+  if (!name.endsWith(NAME)) return entries;
+  const named = new Set(entries.map(({ k }) => k));
+  const others = entriesOf(name.slice(0, -NAME.length)).filter(({ k }) => !named.has(k + NAME));
+  return [...entries, ...others];
+}
