@@ -36,6 +36,18 @@ test("attachments that are sent again after a lost answer are there once", async
   expect(await filesNow()).toBe(files + 1);
 });
 
+test("a file that is attached to a row during an edit belongs to that row here, wherever the device has it", async () => {
+  const { inspector } = examples;
+  const data = ["Hole", "Stain"].map((v, row) => ({ k: `findings.${row}.spot`, v }));
+  const { formId } = (await inspector.post("form/", { templateId, data })).json;
+  const keysFor = async (row: string) => {
+    const path = `form/${formId}/attach/?key=findings.0.proof&row=${encodeURIComponent(row)}`;
+    return (await attach(inspector, path, ["proof.svg"])).json[0].keys;
+  };
+  expect(await keysFor("findings.#1.")).toEqual(["findings.1.proof"]);
+  expect(await keysFor("findings.new.")).toEqual(["findings.proof"]);
+});
+
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {
   const { admin, inspector, partner } = examples;
   const { formId } = (await inspector.post("form/", { templateId, title: "With attachments" })).json;

@@ -1,6 +1,9 @@
 import type { FastifyRequest } from "fastify";
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import { attachmentsOf, describeAttachment, visibleIn } from "../forms/attachmentsOf.ts";
 import { sentAttachment } from "../forms/contentFrom.ts";
@@ -21,6 +24,8 @@ import { visibleTemplates } from "../templates/visibleTemplates.ts";
 const uploadOptions = {
   ...asks({
     key: text,
+    /** Path of the row that the key lies in, with its name: "defects.k3f9a2x.". Its number is that of the device's copy. */
+    row: text,
     phantom: flag,
     attachmentTypeId: text,
     passToChildren: flag,
@@ -49,6 +54,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
       if (query.phantom)
         return uploads.map((upload) => store.waitingAttachments.put(attachmentFrom(request, upload)));
       const present = edited();
+      request.query.key = keyIn(present, request.query);
       const [attachments, added] = withNew(present.attachments, request, uploads);
       store.forms.change(present, { attachments });
       const access = new FormAccess(store, request.caller);
@@ -137,6 +143,15 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     store.templates.change(template, { attachments });
     return {};
   });
+
+  /** A row that the document doesn't have yet is found when its device sends it. */
+  function keyIn({ content }: Form, { key = "", row }: UploadRequest["query"]): string {
+    const [given] = rowsAround(key).slice(-1);
+    if (!row || !given) return key;
+    const { repeaters } = store.templates.get(content.templateId) ?? {};
+    const path = placedPath(withShownAgain(content.rowNames, repeaters), row);
+    return path ? path + key.slice(given.length) : removeKeyIndices(key);
+  }
 
   /** All attachments, and those that the request adds. One that comes again has added its own already. */
   function withNew(

@@ -1,3 +1,5 @@
+import { rowsAround } from "../../base/entries/dataKeys";
+import { namedPath } from "../../base/entries/rowNames";
 import type { ChangedFrom } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
@@ -24,9 +26,18 @@ export class DocumentAttachments extends AttachmentOwner {
 
   async upload(files: readonly File[], settings: UploadSettings): Promise<readonly AttachmentEntry[]> {
     const phantom = this.isPhantom || undefined;
-    const entries = await sendFiles(this.#path(), files, { ...settings, phantom });
+    const { key } = settings;
+    const row = phantom ? undefined : this.#rowOf(key);
+    const stored = await sendFiles(this.#path(), files, { ...settings, phantom, row });
+    const entries = row && key ? stored.map((entry) => ({ ...entry, keys: [key] })) : stored;
     this.add(entries);
     return entries;
+  }
+
+  /** By name: in the server's document, the row of a data key can stand elsewhere. */
+  #rowOf(key = ""): string | undefined {
+    const path = this.form instanceof Form && rowsAround(key).at(-1);
+    return path ? namedPath(this.form.rowNames, path) : undefined;
   }
 
   /** Stores which fields an attachment is tied to, or who sees it, after a change. */
