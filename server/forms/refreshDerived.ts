@@ -2,6 +2,7 @@ import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
+import { isRepeated, outerRow } from "../../src/base/calculation/rowsOfKeys.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
@@ -69,9 +70,13 @@ export function refreshDerived(
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
+  const open = openResults(template);
+  const rows = new Set(changed.map(outerRow));
   const fresh = counted.filter(({ k }) => {
     const key = removeKeyIndices(k);
-    return totals.has(key) || !isIn(following, key);
+    // In other rows, what was entered before the field got a formula stays where that has no result.
+    const isInOtherRow = isRepeated(key) && !rows.has(outerRow(k)) && !open.has(key);
+    return totals.has(key) || !isIn(following, key) || isInOtherRow;
   });
   const document = { data: fresh, files: content.files, attachments };
   const data = renewResults(document, following, template);
