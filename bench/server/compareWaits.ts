@@ -31,7 +31,7 @@ export async function compareWaits(
 
 async function longestWait(other: TestClient, work: Promise<unknown>): Promise<number> {
   let isDone = false;
-  const done = work.then(() => {
+  const done = work.finally(() => {
     isDone = true;
   });
   let longest = 0;

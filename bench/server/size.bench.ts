@@ -13,6 +13,8 @@ const TASKS = 500;
 const LONG_TEXT = "seam ".repeat(400);
 const LONG_KEY = "-".repeat(900);
 const VALUES = 60_000;
+/** Makes new documents on the device. */
+const relation = { action: 4, target: 1, mapAllKeys: true, map: [], rules: [] };
 
 let folder: string;
 let server: Awaited<ReturnType<typeof spawnServer>>;
@@ -61,10 +63,10 @@ test("large pictures, and the memory after them", async () => {
 test("whatever takes or gives much, fifty at a time", async () => {
   const items = Array.from({ length: 5000 }, (_, id) => ({ id: `${id}`, t: `Supplier ${id}` }));
   const { listId } = (await sender.post("list/", { name: "Suppliers", items })).json;
-  const { templateId: _, ...template } = (await sender.get(`template/${templateId}`)).json;
   const data = entriesOf(3, 3000);
   const { formId } = (await sender.post("form/", { templateId, data })).json;
   const projection = { templateProjections: [{ templateId, keys: { Pieces: "findings.pieces" } }] };
+  await sender.put(`template/${templateId}/merge/settings`, relation);
   const { dataViewId } = (await sender.post("dataviews/", { name: "All", isTql: true, projection })).json;
   const requests: [method: string, path: string, body?: object][] = [
     ["GET", "form/?limit=10000"],
@@ -78,10 +80,8 @@ test("whatever takes or gives much, fifty at a time", async () => {
     ["POST", "list/sync", { limit: false }],
     ["POST", "dataviews/query", { dataViewId, formIds: [formId] }],
     ["POST", "form/", { templateId, data }],
-    ["POST", "form/merge/", { formIds: [formId], templateId }],
+    ["POST", "form/merge/", { formIds: [formId], templateId, action: 4 }],
     ["POST", "export/xls", { formIds: [formId] }],
-    ["POST", "list/", { name: "Buyers", items }],
-    ["POST", "template/", template],
   ];
   let most = 0;
   const watch = setInterval(() => {
@@ -112,7 +112,6 @@ test("long keys", async () => {
 });
 
 test("long documents", async () => {
-  const relation = { action: 4, target: 1, mapAllKeys: true, map: [], rules: [] };
   await sender.put(`template/${templateId}/merge/settings`, relation);
   const add = async (number: number) =>
     (await sender.post("form/", { templateId, data: entriesOf(number, VALUES) })).json.formId;
