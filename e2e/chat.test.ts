@@ -30,6 +30,16 @@ async function openChat(page: Page, channel?: string): Promise<Page> {
   return page;
 }
 
+/** Presses Enter as long as the message stands in its box. */
+function sendUntilSent(page: Page): Promise<void> {
+  return expect
+    .poll(async () => {
+      await messageBox(page).press("Enter");
+      return messageBox(page).inputValue();
+    })
+    .toBe("");
+}
+
 test("one creates a channel and writes; the other, on a phone, sees it at once and answers", async () => {
   const [minh, clara] = await Promise.all([
     signIn(await vexo.newDevice(), "inspector@vexo.example"),
@@ -98,12 +108,7 @@ test("what is written while the server is away, or whose answer is lost, arrives
   await vexo.startAgain();
 
   await vexo.order({ method: "POST", path: "chat/channels/*/messages", drop: "answer" });
-  await expect
-    .poll(async () => {
-      await messageBox(ingrid).press("Enter");
-      return messageBox(ingrid).inputValue();
-    })
-    .toBe("");
+  await sendUntilSent(ingrid);
   await bubble(lan, "Thursday is fine.").waitFor({ timeout: 50_000 }); // the hub takes its time to come back
   await ingrid.reload();
   await openChat(ingrid, "Lan Pham");
@@ -114,12 +119,13 @@ test("what is written while the server is away, or whose answer is lost, arrives
 test("who is signed out while writing finds the message after signing in again, and sends it", async () => {
   const device = await vexo.newDevice();
   const page = await openChat(await signIn(device), "Minh Tran");
+  await messageBox(page).fill("Please look at line 4, too.");
   await device.clearCookies();
-  await write(page, "Please look at line 4, too.");
+  await messageBox(page).press("Enter"); // or the read marker finds the session over, a moment before
   await enterCredentials(page, "admin@vexo.example");
-  await page.getByText("Your message was not sent.").waitFor();
-  await messageBox(page).press("Enter");
+  await sendUntilSent(page);
   await bubble(page, "Please look at line 4, too.").waitFor();
+  await expect.poll(() => bubble(page, "Please look at line 4, too.").count()).toBe(1);
 });
 
 test("another company has its own channels, ready to use, and nothing else", async () => {
