@@ -54,8 +54,8 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
       if (query.phantom)
         return uploads.map((upload) => store.waitingAttachments.put(attachmentFrom(request, upload)));
       const present = edited();
-      request.query.key = keyIn(present, request.query);
-      const [attachments, added] = withNew(present.attachments, request, uploads);
+      const key = keyIn(present, request.query);
+      const [attachments, added] = withNew(present.attachments, request, uploads, key);
       store.forms.change(present, { attachments });
       const access = new FormAccess(store, request.caller);
       return added.map((attachment) => describeAttachment(attachment, present, access));
@@ -158,10 +158,11 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     present: Attachment[],
     request: UploadRequest,
     uploads: StoredUpload[],
+    key = request.query.key,
   ): [Attachment[], Attachment[]] {
     const deleted = new Set(present.flatMap((each) => (each.deletedAt ? each.attachmentId : [])));
     const sent = uploads.map((upload, index) => ({
-      ...attachmentFrom(request, upload),
+      ...attachmentFrom(request, upload, key),
       attachmentId: idForNew(request, index, (id) => deleted.has(id)),
     }));
     const added = sent.map(
@@ -214,13 +215,17 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   }
 }
 
-function attachmentFrom({ caller, query }: UploadRequest, { name, fileId }: StoredUpload): Attachment {
+function attachmentFrom(
+  { caller, query }: UploadRequest,
+  { name, fileId }: StoredUpload,
+  key = query.key,
+): Attachment {
   return {
     attachmentId: "",
     fileId,
     tenantId: caller.tenantId,
     name,
-    keys: query.key ? [query.key] : [],
+    keys: key ? [key] : [],
     createdAt: new Date(clock.now()).toISOString(),
     owner: caller.userId,
     passToChildren: query.passToChildren === true,

@@ -67,17 +67,29 @@ export class AttachmentEditing {
   }
 
   async #keepTick(row: Attachment, tick: Tick): Promise<void> {
+    if (tick === "selected") this.#tie(row);
+    else await this.#share(row, tick);
+  }
+
+  #tie(row: Attachment): void {
+    const { document, model } = this.window;
+    const { key = "" } = model;
+    const others = row.keys.filter((other) => other !== key);
+    row.set({ keys: row.selected ? [...others, key] : others });
+    row.commit();
+    document?.tie(row);
+    this.window.tell([key]);
+  }
+
+  async #share(row: Attachment, tick: Exclude<Tick, "selected">): Promise<void> {
     const { document, savingText } = this.window;
-    const { key } = this.window.model;
     const isOn = row[tick];
-    if (tick === "selected") row.set({ keys: keysOf(row, key, isOn) });
     const before = row.takeChange();
     const save = async () => document?.change(row, before);
     const isKept = await (document?.isPhantom
       ? save().then(() => true)
       : this.window.attempt(save, savingText));
     if (!isKept) row.load({ ...before, [tick]: !isOn });
-    else if (tick === "selected" && key) this.window.tell([key]);
   }
 
   #keepValues(row: Attachment): Promise<void> {
@@ -110,9 +122,4 @@ export class AttachmentEditing {
 
 function isTick(field: string | undefined): field is Tick {
   return field === "selected" || field === "passToChildren" || field === "passToPartners";
-}
-
-function keysOf({ keys }: Attachment, key = "", isLinked: boolean): string[] {
-  const others = keys.filter((other) => other !== key);
-  return isLinked ? [...others, key] : others;
 }

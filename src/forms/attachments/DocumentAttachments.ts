@@ -40,7 +40,13 @@ export class DocumentAttachments extends AttachmentOwner {
     return path ? namedPath(this.form.rowNames, path) : undefined;
   }
 
-  /** Stores which fields an attachment is tied to, or who sees it, after a change. */
+  /** Which fields an attachment is tied to belongs to the user's edit, like their values: rows move in it. */
+  tie(attachment: Attachment): void {
+    this.update(attachment, { keys: attachment.keys });
+    if (this.form instanceof Form) this.form.saveOnEdit();
+  }
+
+  /** Stores who sees an attachment, after a change. */
   async change(attachment: Attachment, changedFrom: ChangedFrom): Promise<void> {
     const changes = attachment.toStored(Object.keys(changedFrom));
     if (!this.isPhantom) {

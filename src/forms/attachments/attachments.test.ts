@@ -71,7 +71,7 @@ test.each([
   expect(window.model.attachments.records).toEqual([]);
 });
 
-test("a field shows its own attachments; a link that the server refuses leaves no trace", async () => {
+test("a field shows its own attachments; which ones these are is part of the edit", async () => {
   const form = await sentForm();
   const onChanged = vi.fn();
   const whole = await open({ form, onChanged });
@@ -86,19 +86,11 @@ test("a field shows its own attachments; a link that the server refuses leaves n
   window.toggleKeySelection();
   expect(names(window)).toEqual(["detail.pdf", "plan.pdf"]);
   const plan = window.model.shown.find(({ name }) => name === "plan.pdf")!;
-  await server.client.order({ method: "PUT", path: "form/*/attach/*", status: 500 });
   change(window, plan, "selected", true);
   await idle(window);
-  expect([plan.selected, plan.keys, form.attachments.map(({ keys }) => keys)]).toEqual([
-    false,
-    [],
-    [[], [key]],
-  ]);
-
-  change(window, plan, "selected", true);
-  await idle(window);
-  expect((await onServer(form)).map(({ keys }: Attachment) => keys)).toEqual([[key], [key]]);
-  expect(form.attachments[0].keys).toEqual([key]);
+  expect(form.attachments.map(({ keys }) => keys)).toEqual([[key], [key]]);
+  expect(form.dirty).toBe(true);
+  expect((await onServer(form)).map(({ keys }: Attachment) => keys)).toEqual([[], [key]]);
   expect(onChanged).toHaveBeenLastCalledWith([key]);
 });
 
