@@ -153,8 +153,7 @@ test("the documents of a user who is deleted for good have no owner any more, bu
   await admin.delete(`users/${analystId}`);
   await expect.poll(found).toBe(26);
   expect((await admin.get(`form/${formId}/history`)).text).toContain("Katrin Böhm");
-  // Devices have kept what she hadn't sent.
-  expect((await admin.post("users/", { email })).json.userId).toBe(analystId);
+  expect((await admin.post("users/", { email })).json.userId).not.toBe(analystId);
   await admin.put(`users/${userId}`, { view: "" });
 });
 

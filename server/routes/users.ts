@@ -74,7 +74,7 @@ export function userRoutes(app: Api, server: Server): void {
   });
 
   app.post("/users", takes(sentUser), async (request) => {
-    const id = formerIdOf(request.caller, request.body) ?? datedIdForNew(request, store.users);
+    const id = datedIdForNew(request, store.users);
     const earlier = store.users.get(id);
     const user = save(request.caller, onTopOf(earlier, request.body), earlier, id);
     await invite(request.caller, user, earlier);
@@ -128,12 +128,6 @@ export function userRoutes(app: Api, server: Server): void {
     const userLeftAt = nextUserChange(store, tenantId);
     for (const list of store.lists.where((each) => each.tenantId === tenantId && Boolean(each.autoPopulate)))
       store.lists.change(list, { userLeftAt });
-  }
-
-  /** Whoever comes back to a company is the same user: devices keep their unsent work for them. */
-  function formerIdOf({ tenantId }: Caller, { email = "" }: Static<typeof sentUser>): string | undefined {
-    const former = store.formerUsers.by("address", email.toLowerCase());
-    return former.find((user) => user.tenantId === tenantId && !store.users.get(user.userId))?.userId;
   }
 
   function find(caller: Caller, userId: string): User {

@@ -18,6 +18,7 @@ export function profileOf(session: Session, store: Store) {
     partnerId: partner?.tenantId,
     partnerName: partner?.name,
     userId: user.userId,
+    formerIds: formerIdsOf(user, store),
     userName: user.userName,
     name: user.name,
     email: user.email,
@@ -39,6 +40,12 @@ export function profileOf(session: Session, store: Store) {
     recommendedVersion: "5.0.2",
     environment: "Production",
   };
+}
+
+/** Who is deleted and added again has no right of before, but devices may keep what they hadn't sent. */
+function formerIdsOf({ email, tenantId }: User, { formerUsers }: Store): string[] {
+  const former = formerUsers.by("address", email.toLowerCase());
+  return former.filter((each) => each.tenantId === tenantId).map(({ userId }) => userId);
 }
 
 /** There is no switch for them: a company has them from its first report on. */

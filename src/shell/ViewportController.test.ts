@@ -143,8 +143,8 @@ test("what is begun while nobody is signed in is the next user's of that company
   confirm.mockResolvedValue(true);
   await signIn({ userId: "U3" });
   expect(titles()).toEqual(["Perhaps"]);
-  await signIn({});
-  expect(titles()).toEqual(["Before"]);
+  await signIn({ userId: "U4", formerIds: [user.userId] });
+  expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["Before"], expect.stringContaining("Before")]);
 });
 
 test("who comes back still has the template of an unsent document", async () => {

@@ -3,6 +3,7 @@ import { loaded } from "../base/records/records";
 import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
 import { withProgress } from "../core/requests/withProgress";
+import { Account } from "../core/session/Account";
 import { accountOf } from "../core/session/presentOwner";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
@@ -14,12 +15,13 @@ type Row = Readonly<Record<string, unknown>>;
 
 /**
  * Hands the documents that were begun while nobody was signed in to the user, if they are for the same company: after a
- * sign-out at once, after a session that ran out only to whoever says so. What was submitted then is sent now.
+ * sign-out at once, after a session that ran out only to whoever says so. What was submitted then is sent now. Somebody who
+ * was deleted and added again is asked, too.
  */
 export async function claimDocuments(): Promise<void> {
   for (const form of Forms.records) if (form.begunAfter) form.set({ begunAfter: undefined });
   const begun = await unclaimed();
-  const unsure = begun.filter(({ begunAfter }) => begunAfter === "timeout");
+  const unsure = begun.filter(({ begunAfter }) => begunAfter !== "signOut");
   const isOwn = unsure.length === 0 || (await UI.confirm("Documents In Progress", question(unsure)));
   // Another tab may have asked, too.
   const claimed = (await unclaimed()).filter((row) => isOwn || row.begunAfter === "signOut").map(adopt);
@@ -40,14 +42,15 @@ export function adopt(row: Row): Form {
 async function unclaimed(): Promise<Row[]> {
   const { data } = await formsStorage.read();
   const present = accountOf(deviceOwner.current);
+  const { formerIds = [] } = Account.getUser() ?? {};
   return data.filter(({ begunAfter, heldFor }) => {
     const { userId, tenantId, partnerId } = accountOf(String(heldFor));
     const isSameCompany = tenantId === present.tenantId && partnerId === present.partnerId;
-    return begunAfter && isSameCompany && userId !== present.userId;
+    return (begunAfter || formerIds.includes(userId)) && isSameCompany && userId !== present.userId;
   });
 }
 
 function question(rows: readonly Row[]): string {
   const titles = rows.map(({ title }) => String(title || "Without a title"));
-  return html`Begun on this device while nobody was signed in:<br>${titles}<br><br>Is this your work?`;
+  return html`Begun on this device, and not sent yet:<br>${titles}<br><br>Is this your work?`;
 }

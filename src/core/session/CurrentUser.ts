@@ -16,6 +16,8 @@ export class CurrentUser extends record({
   partnerId: text(),
   partnerName: text(),
   userId: text(),
+  /** What a user was called who was deleted, and had the same address in this company. */
+  formerIds: list<string>(),
   /** The e-mail address that the user signs in with. */
   userName: text(),
   name: text(),
