@@ -164,6 +164,31 @@ test("a scanned code joins those in the button's own row", async () => {
   expect(answers).toHaveLength(1);
 });
 
+test("a scanned code is entered like a pasted text: what doesn't fit leaves the field", async () => {
+  const codes = ["12", "LOT-5", "Medium", "Cotton", "Cotton"];
+  phone({ barcodeScanner: { scan: async () => ({ text: codes.shift()!, format: "EAN_8" }) } });
+  const items = [
+    { v: "h2", t: "Medium" },
+    { v: "co", t: "Cotton" },
+  ];
+  const into = (destination: string, delimiter?: string) => ({
+    ...{ xtype: "barcode", itemId: `_${destination}`, destination, delimiter },
+  });
+  const { document, find } = openTestForm([
+    ...[{ xtype: "numberfield", key: "count" }, into("count")],
+    ...[
+      { xtype: "vexo-tagfield", key: "tags", valueField: "v", store: { records: items } },
+      into("tags", ", "),
+    ],
+  ]);
+  for (const name of ["_count", "_count", "_tags", "_tags", "_tags"]) {
+    find<Component>(name).fire("click");
+    await clock.advance(20);
+  }
+  const stored = ["count", "tags.0._", "tags.1._", "tags.2._"].map((key) => document.getValue(key));
+  expect(stored).toEqual([12, "h2", "co", null]);
+});
+
 test.each([
   ["dd", "52.123456, 4.654321"],
   ["dd(a)", "52.123456, 4.654321 (12m)"],

@@ -1,10 +1,13 @@
 import { timestamp } from "../../../base/dates/times";
 import { DD2DMS } from "../../../base/numbers/coordinates";
+import { html } from "../../../base/text/html";
+import { isEmpty } from "../../../base/values/isEmpty";
 import * as geolocation from "../../../core/device/geolocation";
 import { scanCode } from "../../../core/device/scanCode";
-import { phoneShell, type ScannedCode } from "../../../platform/phoneShell";
+import { phoneShell } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
-import { takesValue, type ValueControl } from "../../controls/kinds";
+import { BaseField } from "../../../ui/fields/BaseField";
+import { UI } from "../../../ui/UI";
 import { destinationOf } from "../destinationOf";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";
@@ -15,7 +18,14 @@ export async function scanBarcode(form: OpenForm, button: Component): Promise<vo
   const target = targetOf(form, button);
   if (!scanner || !target) return;
   const code = await underMask(form, undefined, scanCode);
-  if (code) target.setValue(textFor(button, code, target.getValue()));
+  if (!code || target.isDestroyed) return;
+  const delimiter = button.get("delimiter");
+  const present = delimiter ? target.getValue() : undefined;
+  const text = code.text + (button.get("resultFormat") ? ` (${code.format})` : "");
+  const isJoined = !isEmpty(present) && !Array.isArray(present);
+  const scanned = meantBy(target, isJoined ? `${target.text}${delimiter}${text}` : text);
+  if (scanned === undefined) return;
+  target.setValue(Array.isArray(present) ? [...new Set([...present, ...[scanned].flat()])] : scanned);
 }
 
 /** Writes into a field where the device is. */
@@ -26,6 +36,8 @@ export async function getLocation(form: OpenForm, button: Component): Promise<vo
   const fix = await underMask(form, "Locating...", locate);
   if (!fix || target.isDestroyed) return;
 
+  const value = meantBy(target, describe(fix, button.get("locationFormat")));
+  if (value === undefined) return;
   const { longitude, latitude } = fix;
   form.document.locationMarkers.push({
     key: target.dataKey,
@@ -33,23 +45,23 @@ export async function getLocation(form: OpenForm, button: Component): Promise<vo
     location: { coordinates: [longitude, latitude] },
     timestamp: timestamp(),
   });
-  const text = describe(fix, button.get("locationFormat"));
   // The marker is there already. An unchanged value isn't written, and would leave the note for the next one.
-  if (text !== target.getValue()) target.set({ skipLocationSave: true });
-  target.setValue(text);
+  if (value !== target.getValue()) target.set({ skipLocationSave: true });
+  target.setValue(value);
 }
 
 /** The field that a button fills in, in the button's own row. Nothing when the field is locked. */
-function targetOf(form: OpenForm, button: Component): ValueControl | undefined {
+function targetOf(form: OpenForm, button: Component): BaseField | undefined {
   const target = destinationOf(form, button);
-  return takesValue(target) && !target.isReadOnly && !target.isDisabled ? target : undefined;
+  return target instanceof BaseField && !target.isReadOnly && !target.isDisabled ? target : undefined;
 }
 
-/** With a delimiter, a code is added to those that are there. */
-function textFor(button: Component, { text, format }: ScannedCode, present: unknown): string {
-  const delimiter = button.get("delimiter");
-  const before = delimiter && present ? `${present}${delimiter}` : "";
-  return before + text + (button.get("resultFormat") ? ` (${format})` : "");
+/** What a text stands for in a field, as if the user had pasted it. Nothing, and the user is told, when it doesn't fit. */
+function meantBy(target: BaseField, text: string): unknown {
+  const value = target.valueOfPasted(text);
+  if (!isEmpty(value)) return value;
+  UI.ghostMsg(html`"${text}" doesn't fit this field.`);
+  return undefined;
 }
 
 function describe({ latitude, longitude, accuracy }: geolocation.Fix, format: unknown): string {
