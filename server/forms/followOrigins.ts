@@ -8,6 +8,7 @@ import {
   withShownAgain,
 } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
@@ -231,7 +232,10 @@ function withChanges(
 ): FormContent {
   const present = { ...after, locationMarkers: own.locationMarkers };
   const { content, changed } = joinContents({ own, before, present }, template, { bringsBack: false });
-  return changed.length ? refreshDerived(content, changed, template, attachments) : own;
+  if (changed.length) return refreshDerived(content, changed, template, attachments);
+  // Equal rows can be others by now, which go on to change.
+  const { rowNames } = content;
+  return isSameData(rowNames, own.rowNames) ? own : copyWith(own, { rowNames });
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */

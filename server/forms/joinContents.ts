@@ -88,7 +88,8 @@ export function joinContents(
       if (isRenamed && ours.wholeOf(field) === former.wholeOf(field)) isTaken.add(field);
     } else if (!isChanged) {
       // What is settled doesn't become a choice again.
-      const stays = (!ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
+      const stays =
+        (former.isOpen(field) && !ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
       if (!stays) isTaken.add(field);
     } else if (text !== otherText && !isDerived(field)) contested.add(field);
   }

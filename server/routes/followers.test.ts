@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { Const } from "../../src/base/reference/Const.ts";
+import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
 
@@ -12,7 +13,7 @@ let targetTemplate: string;
 const pages = (...keys: string[]) => [
   { xtype: "page", items: keys.map((key) => ({ xtype: "textfield", key })) },
 ];
-const keyMap = ["lot", "price", "note", "double"].map((key) => ({ key, type: "string" }));
+const keyMap = ["lot", "price", "note", "double", "items.name"].map((key) => ({ key, type: "string" }));
 const entries = (values: Values) => Object.entries(values).map(([k, v]) => ({ k, v }));
 
 beforeAll(async () => {
@@ -145,11 +146,31 @@ test("a document that was made of two follows the one that is left; what was set
   const [one, other] = [await create({ lot: 1, note: "a" }), await create({ lot: 1, note: "a" })];
   const merge = { formIds: [one, other], targetId: "1" };
   const [{ formId }] = (await examples.admin.post("form/merge/", merge)).json.forms;
+  const notes = async () =>
+    (await examples.admin.get(`form/${formId}`)).json.data.flatMap(({ k, v }: Values) =>
+      k === "note" ? [v] : [],
+    );
   await edit(other, { note: "b" });
+  expect(await notes()).toEqual(["a", "b"]);
+  await edit(formId, { note: "a" });
+  await edit(other, { note: "c" });
   expect(await valuesOf(formId)).toEqual({ lot: 1, note: "a" });
   await examples.admin.delete(`form/${one}`);
   await edit(other, { lot: 5, price: 7 });
   expect(await valuesOf(formId)).toEqual({ lot: 5, note: "a", price: 7 });
+});
+
+test("a row that was entered again alike still reaches the documents that follow", async () => {
+  const origin = await create({ lot: 1, "items.0.name": "hat", "items.1.name": "vest" });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  const taken = await take(origin);
+  const copy = new EditedCopy<Copy>(taken);
+  copy.removeRow("items.", 1);
+  copy.insertRow("items.", 1);
+  copy.set("items.1.name", "vest");
+  await send(taken, {});
+  await edit(origin, { "items.1.name": "coat" });
+  expect(await valuesOf(formId)).toMatchObject({ "items.0.name": "hat", "items.1.name": "coat" });
 });
 
 test("a document at a partner, or locked by a tag, follows when it is free again", async () => {
