@@ -146,6 +146,31 @@ test("a field of several choices takes each item once, also where rows become on
   });
 });
 
+test("rows within rows that become one stand behind one another, or become one in their turn", () => {
+  const walls = (...areas: [room: string, kind: string, area: number][]) =>
+    Object.assign(
+      {},
+      ...areas.map(([room, kind, area], place) => ({
+        [`rooms.${place}.room`]: room,
+        [`rooms.${place}.walls.0.kind`]: kind,
+        [`rooms.${place}.walls.0.area`]: area,
+      })),
+    );
+  const sources = [
+    walls(["Kitchen", "brick", 3]),
+    walls(["Kitchen", "glass", 7], ["Bath", "tile", 5], ["Kitchen", "brick", 1]),
+  ];
+  const sums = (...primaryKeys: string[]) => {
+    const rules = [{ operation: Const.MERGE_RULES_SUM, operationKey: "rooms.walls.area", primaryKeys }];
+    const merged = merge(sources, { rules }, ["rooms.room", "rooms.walls.kind", "rooms.walls.area"]);
+    const areas = Object.entries(Object.fromEntries(merged)).filter(([key]) => key.endsWith("area"));
+    return areas.map(([key, area]) => `${key.replace(/\D+/g, " ")}${area}`);
+  };
+  expect(sums("rooms.room")).toEqual([" 0 0 3", " 0 1 7", " 1 0 5", " 0 2 1"]);
+  expect(sums("rooms.room", "rooms.walls.kind")).toEqual([" 0 0 4", " 0 1 7", " 1 0 5"]);
+  expect(sums("rooms.walls.kind")).toEqual([" 0 0 3", " 1 0 7", " 2 0 5", " 3 0 1"]);
+});
+
 test("rules add up, join, and leave conflicts to the user", () => {
   const { MERGE_RULES_JOIN, MERGE_RULES_SUM, MERGE_RULES_WRITE_CONFLICT } = Const;
   const sources = [

@@ -1,7 +1,6 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
-import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { isMark, namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -26,14 +25,14 @@ import {
   withDetails,
   withEachChoiceOnce,
 } from "../../src/base/templates/fieldValues.ts";
-import { mappedKey, removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
+import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import { DocumentRows, type NameList, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import type { FileRef, FormContent } from "./Form.ts";
+import { groupRows } from "./groupRows.ts";
 import { RowNamer } from "./RowNamer.ts";
 
 type PartOf = (key: string) => string | undefined;
@@ -117,7 +116,7 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endInTarget),
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
-  const joined = joinRows(values, media, rules, partOf);
+  const joined = groupRows({ values, media }, rules, ownSchema);
   const pictures = withMedia(chosenMedia(joined.media, rules));
   const parts = groupBy(joined.values, isMark);
   const combined = combine(withEachChoiceOnce(parts.get(false) ?? [], endInTarget), rules);
@@ -224,37 +223,6 @@ class RowCounts {
     const [, table, row, rest] = firstRow(key);
     return `${table}.${Number(row) + before}.${rest}`;
   }
-}
-
-/** Rows with the same values in a rule's group keys become one. */
-function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRule[], partOf: PartOf) {
-  const groupings = rules.flatMap(({ primaryKeys = [] }) =>
-    /^[^.]+\./.test(primaryKeys[0] ?? "") ? [primaryKeys] : [],
-  );
-  for (const [index, primaryKeys] of groupings.entries()) {
-    if (isSameData(primaryKeys, groupings[index - 1])) continue; // most tables have a rule for each of their columns
-    const [table] = primaryKeys[0].split(".");
-    const part = partOf(`${table}.0.`);
-    const groups = new Map<string, number>();
-    const rowOf = new Map<string, number>();
-    const mayTell = ({ k }: FieldValue) => primaryKeys.some((key) => key.startsWith(removeKeyIndices(k)));
-    const entries = firstByKey(withDetails(values.filter(mayTell)));
-    const keys = [...values.map(({ k }) => k), ...media.map(({ key }) => key)];
-    for (const row of new Set(keys.filter((key) => partOf(key) === part).map((key) => firstRow(key)[2]))) {
-      const group = JSON.stringify(
-        primaryKeys.map((key) => entries.get(transferKey(`${table}.${row}.x`, key))),
-      );
-      if (!groups.has(group)) groups.set(group, groups.size);
-      rowOf.set(row, groups.get(group)!);
-    }
-    const moved = (key: string) => {
-      const [, name, row, rest] = firstRow(key);
-      return partOf(key) === part ? `${name}.${rowOf.get(row)}.${rest}` : key;
-    };
-    values = values.map((value) => ({ ...value, k: moved(value.k) }));
-    media = media.map((each) => ({ ...each, key: moved(each.key) }));
-  }
-  return { values, media };
 }
 
 /** One value for each key: the first that holds anything, unless a rule adds them up, joins them or lets the user decide. */
