@@ -1,6 +1,10 @@
+import { createHash } from "node:crypto";
 import { MARK } from "../../src/base/entries/rowMarks.ts";
 import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
 import type { DocumentRows, Row, RowSchema } from "./DocumentRows.ts";
+
+/** In characters. */
+const LONGEST_NAME = 40;
 
 /** Names the rows of a new document after those of one of its origins. */
 export class RowNamer {
@@ -37,7 +41,14 @@ export function inheritedRow(row: Row, index?: number): Row {
   return { ...row, part, around, name: inheritedName(row, index) };
 }
 
-/** The same name can stand in several origins, and in the new document's own rows. */
+/**
+ * The same name can stand in several origins, and in the new document's own rows. Where each document is made from the one
+ * before, names would grow without end.
+ */
 function inheritedName({ name }: Row, index?: number): string {
-  return index === undefined ? name : `${index}:${name}`;
+  if (index === undefined) return name;
+  const inherited = `${index}:${name}`;
+  return inherited.length > LONGEST_NAME
+    ? createHash("sha256").update(inherited).digest("base64url")
+    : inherited;
 }

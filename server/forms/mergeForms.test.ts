@@ -362,6 +362,17 @@ test.each([
   expect([...names, ...data.map(({ v }) => v)]).toEqual(expected);
 });
 
+test("where each document is made from the one before, the names of rows stay short and different", () => {
+  const target = { keyMap: [{ key: "items.code" }] } as Template;
+  const data = ["x", "y"].map((v, row) => ({ k: `items.${row}.code`, v }));
+  let made = { data, files: [], rowNames: { items: ["first", "second"] } } as unknown as FormContent;
+  for (let day = 0; day < 100; day += 1)
+    made = mergeForms({ sources: [made], origin: target, relation, target }) as FormContent;
+  const names = made.rowNames?.items ?? [];
+  expect(new Set(names).size).toBe(2);
+  expect(Math.max(...names.map((name) => name.length))).toBeLessThan(60);
+});
+
 test("thousands of long keys hold nobody up", () => {
   const keys = Array.from({ length: 4000 }, (_, number) => "-".repeat(980) + number);
   expect(merge([Object.fromEntries(keys.map((key) => [key, 1]))], {}, keys)).toHaveLength(keys.length);
