@@ -6,7 +6,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
 import { templateState } from "../templates/viewTemplate.ts";
-import { sharedTemplate } from "../templates/visibleTemplates.ts";
+import { isVisibleTo } from "../templates/visibleTemplates.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { isSame } from "./meetsConditions.ts";
@@ -40,9 +40,12 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   const origin = store.templates.find(
     (each) => each.templateId === originId && each.tenantId === caller.tenantId,
   );
+  const isAvailable = isVisibleTo(store, caller);
   const targetOf = (wantedId: string) => {
-    const template = sharedTemplate(store, caller, wantedId);
-    return template && !templateState(store, caller, template).readOnly ? template : undefined;
+    const template = store.templates.get(wantedId);
+    return template && isAvailable(template) && !templateState(store, caller, template).readOnly
+      ? template
+      : undefined;
   };
   const relationOf = (source: Form) => {
     if (targetId || templateId) return origin?.mergeTemplates.find((each) => each.targetId === targetId);

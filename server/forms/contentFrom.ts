@@ -6,16 +6,19 @@ import { anyObject, flag, list, moment, number, object, prose, some, text, texts
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Copy, FileRef, FormContent } from "./Form.ts";
 
+const MOST_VALUES = 200_000;
+const MOST_FILES = 10_000;
 const dataKey = Type.String({ maxLength: 1000 });
 
 /** Values are as long as the body lets them be. */
-export const dataEntries = list(object({ k: dataKey }, { v: Type.Unknown() }), { maxItems: 200_000 });
+export const dataEntries = list(object({ k: dataKey }, { v: Type.Unknown() }), { maxItems: MOST_VALUES });
 const place = some({ coordinates: list(number, { maxItems: 3 }) });
 export const fileRefs = list(
   object(
     { key: dataKey },
     { property: text, fileId: text, storeId: text, location: place, timestamp: text, option: number },
   ),
+  { maxItems: MOST_FILES },
 );
 const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
 
@@ -70,6 +73,11 @@ const decidedHere = new Set([
   ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
   ...["partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
 ]);
+
+/** Whether a document that the server has made can be edited: its device sends all of it. */
+export function canBeSent({ data, files }: Pick<FormContent, "data" | "files">): boolean {
+  return data.length <= MOST_VALUES && files.length <= MOST_FILES;
+}
 
 /** The content of a document as a client sent it. */
 export function contentFrom(sent: SentForm): FormContent {

@@ -5,9 +5,11 @@ import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
+import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.ts";
+import { canBeSent } from "./contentFrom.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -17,6 +19,9 @@ import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
+
+export const TOO_LONG =
+  "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
 
 /** What a user wants to have made of documents. */
 export interface MergeOrder extends MergeOptions {
@@ -74,6 +79,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { files } = merged;
   const own = withOwnResults({ data: entered, files }, first.data, target);
   const data = withResults({ data: own, files }, target);
+  if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,

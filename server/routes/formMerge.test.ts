@@ -82,12 +82,35 @@ test("each document's value chooses its target, and those of different targets d
   expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
   expect(await merge(other)).toBe(audit);
   expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 400]);
+  // Only designers have templates that aren't published.
+  expect((await examples.inspector.post("form/merge/", { formIds: [b] })).text).toContain(
+    "No matching template",
+  );
 
   const settings = { action: 4, target: 1, targetRestrictions: 1 };
   await admin.put(`template/${templateId}/merge/settings`, settings);
   const mergeAlike = async (...formIds: string[]) =>
     (await admin.post("form/merge/", { formIds, templateId })).status;
   expect([await mergeAlike(a), await mergeAlike(a, b)]).toEqual([200, 400]);
+});
+
+test("documents that together would be too long for anybody to edit don't become one", async () => {
+  const { admin } = examples;
+  const mergeSettings = { action: 4, target: 1, mapAllKeys: true };
+  const keyMap = [{ key: "items.photo", type: "file" }];
+  const { templateId } = (await admin.post("template/", { keyMap, mergeSettings })).json;
+  const picture = new TextEncoder().encode("picture");
+  const fileId = (await admin.send("POST", "file/", picture, { "content-type": "image/png" })).json;
+  const files = Array.from({ length: 6000 }, (_, row) => ({
+    key: `items.${row}.photo`,
+    property: "src",
+    fileId,
+  }));
+  const add = async () => (await admin.post("form/", { templateId, files })).json.formId;
+  const formIds = [await add(), await add()];
+  const merge = async (ids: string[]) =>
+    (await admin.post("form/merge/", { formIds: ids, templateId })).status;
+  expect([await merge(formIds.slice(1)), await merge(formIds)]).toEqual([200, 400]);
 });
 
 test("documents are found by what others call them", async () => {

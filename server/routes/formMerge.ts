@@ -7,7 +7,7 @@ import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { updateFollowers } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { makeFromOthers } from "../forms/makeFromOthers.ts";
+import { makeFromOthers, TOO_LONG } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
@@ -63,11 +63,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (sourceIds.length === 0 || sourceIds.length > MOST_SOURCES)
       throw new Refusal(400, `Select 1-${MOST_SOURCES} documents.`);
     const length = store.forms.lengthOf(sourceIds);
-    if (length * Math.max(1, partnerIds.length) > MOST_AT_ONCE)
-      throw new Refusal(
-        400,
-        "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.",
-      );
+    if (length * Math.max(1, partnerIds.length) > MOST_AT_ONCE) throw new Refusal(400, TOO_LONG);
     const { rowNames: storedNames, templateId } = access.get(sourceIds[0]).content;
     const rowNames = withShownAgain(storedNames, store.templates.get(templateId)?.repeaters);
     const row = wantedRow ?? (options.pluck && namedPath(rowNames, options.pluck));
