@@ -55,6 +55,15 @@ const copiedSettings = [
   "regex",
 ];
 
+const takingAnything: Settings = {
+  forceSelection: false,
+  editable: true,
+  vtype: undefined,
+  regex: undefined,
+  minValue: undefined,
+  maxValue: undefined,
+};
+
 /** The type and settings of the editor for one of a template's fields. */
 export function editorSettings(
   field: KeyMapRow,
@@ -62,8 +71,7 @@ export function editorSettings(
   switches: ValueGridSwitches,
 ): EditorSettings {
   const settings: Settings = { ...settingsOf(component), key: field.key, width: "100%" };
-  if (switches.ignoreFieldValidation)
-    Object.assign(settings, { forceSelection: false, editable: true, vtype: undefined, regex: undefined });
+  if (switches.ignoreFieldValidation) Object.assign(settings, takingAnything);
   if (settings.editable) settings.emptyText = undefined;
 
   const isList = listTypes.includes(component.xtype);

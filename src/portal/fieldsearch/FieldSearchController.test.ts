@@ -18,7 +18,7 @@ const field = (xtype: string, key: string, more = {}) => ({
 
 function templateWith(settings = {}): Template {
   const first = [
-    field("datefield", "due", { label: "Due" }),
+    field("datefield", "due", { label: "Due", minValue: "0" }),
     field("combo", "supplier", { forceSelection: true }),
     field("numberfield", "lot-size", { hidden: true }),
     field("checkbox", "done"),
@@ -70,6 +70,12 @@ test.each<[string, unknown, object[]]>([
   const { editorOf, applied } = await open();
   editorOf(key).setValue(value);
   expect(await applied()).toEqual(conditions);
+});
+
+test("days are looked for that the field itself takes no longer", async () => {
+  const { editorOf } = await open();
+  editorOf("due-From").enterText("2024-03-01");
+  expect(editorOf("due-From").validate()).toBe(true);
 });
 
 test("the conditions that hold are shown and come back as they were, until they are cleared", async () => {
