@@ -77,10 +77,11 @@ export class Succession {
     const { store, caller } = this.access;
     const successor = this.#successor;
     if (!successor) return;
+    const place = { hasHistory: this.#hasHistory, isShared: this.#replaced.length > 1 };
     for (const form of this.#replaced) {
       // Other people may see documents of another template.
       if (form.content.templateId === this.templateId) handTalksOn(store, form.formId, successor.formId);
-      handOn(store, form.formId, successor.formId, this.#hasHistory);
+      handOn(store, form.formId, successor.formId, place);
       writer.remove(form, successor.formId);
     }
     for (const partnerId of partnersOf(successor)) tellOfSharing(store, caller, partnerId, successor);

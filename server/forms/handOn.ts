@@ -11,11 +11,24 @@ export function handTalksOn({ channels }: Store, formId: string, successorId: st
   }
 }
 
+/** How a successor takes the place of a document. */
+interface Place {
+  /** It has got its history: also the states that others have followed so far, and those that it follows itself. */
+  hasHistory: boolean;
+  /** It takes the place of others, too. */
+  isShared: boolean;
+}
+
 /**
- * What names a replaced document names its successor from now on: tasks, and what was made from it. With its history, the
- * successor has also got the states that others have followed so far, and those that it follows itself.
+ * What names a replaced document names its successor from now on: tasks, and what was made from it. Where that holds several
+ * documents, what was made from one of them stays as it is.
  */
-export function handOn(store: Store, formId: string, successorId: string, hasHistory: boolean): void {
+export function handOn(
+  store: Store,
+  formId: string,
+  successorId: string,
+  { hasHistory, isShared }: Place,
+): void {
   const { descents, tasks } = store;
   const renamed = (ids: readonly string[]) => renamedIn(ids, formId, successorId);
   for (const task of tasks.by("form", formId)) {
@@ -27,6 +40,10 @@ export function handOn(store: Store, formId: string, successorId: string, hasHis
     });
   }
   for (const descent of descents.by("origin", formId)) {
+    if (isShared) {
+      descents.remove(descent.relationshipId);
+      continue;
+    }
     const originIds = renamed(descent.originIds);
     const present = hasHistory ? descent.present : standingOf(store, originIds, descent.present);
     descents.change(descent, { originIds, present });

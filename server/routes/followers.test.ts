@@ -173,6 +173,24 @@ test("a row that was entered again alike still reaches the documents that follow
   expect(await valuesOf(formId)).toMatchObject({ "items.0.name": "hat", "items.1.name": "coat" });
 });
 
+test("what was made from one of several documents that became one stays as it is", async () => {
+  const { admin } = examples;
+  const [one, other] = [await create({ lot: 1 }), await create({ lot: 2 })];
+  const [{ formId }] = (await makeFrom(one)).forms;
+  const replacing = {
+    targetId: "2",
+    templateId: originTemplate,
+    action: 8,
+    createRemote: true,
+    mapAllKeys: true,
+  };
+  await admin.put(`template/${originTemplate}/merge/templates/2`, replacing);
+  const merged = (await admin.post("form/merge/", { formIds: [one, other], targetId: "2" })).json;
+  expect((await admin.get(`form/${one}`)).status).toBe(404);
+  await edit(merged.forms[0].formId, { lot: 9 });
+  expect(await valuesOf(formId)).toEqual({ lot: 1 });
+});
+
 test("a document at a partner, or locked by a tag, follows when it is free again", async () => {
   const { admin, partner } = examples;
   const origin = await create({ lot: 1, price: 1 });
