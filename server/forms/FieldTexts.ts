@@ -46,6 +46,18 @@ export class FieldTexts {
     return `${SEVERAL}${JSON.stringify([texts, fileIds.sort()])}`;
   }
 
+  /** The items of a field of several choices, by their values. Nothing for other fields, and empty ones. */
+  choicesOf(field: string): ReadonlyMap<string, DataEntry[]> | undefined {
+    const entries = this.#entries.get(field) ?? [];
+    if (!entries.some(({ k }) => k !== field && CHOICE.test(k))) return undefined;
+    const byPlace = groupBy(entries, ({ k }) => k.slice(0, k.indexOf("._", field.length)));
+    return new Map(
+      Array.from(byPlace.values(), (item) => {
+        return [textOfValue(item.find(({ k }) => k.endsWith("._"))?.v), item] as const;
+      }),
+    );
+  }
+
   /** With all that is stored beside the value. */
   wholeOf(field: string): string {
     const entries = this.#entries.get(field) ?? [];

@@ -53,3 +53,21 @@ test.each<[what: string, ...states: [labels: string[], sizes: Sizes][]]>([
   const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
   expect([sorted(content), contested]).toEqual([sorted(inspection(...joined)), []]);
 });
+
+test.each<[what: string, before: string, own: string, present: string, joined: string]>([
+  ["both have added one", "wool", "wool,silk", "wool,linen", "wool,linen,silk"],
+  ["both have chosen anew", "wool", "silk", "linen", "linen,silk"],
+  ["one was added, another taken away", "wool,silk", "silk", "wool,silk,linen", "silk,linen"],
+  ["only others have changed it", "wool", "wool", "linen", "linen"],
+])("a field of several choices keeps what either side has chosen: %s", (_what, ...states) => {
+  const contentOf = (chosen: string) => {
+    const data = chosen.split(",").map((v, place) => ({ k: `materials.${place}._`, v }));
+    return { data, files: [] } as unknown as FormContent;
+  };
+  const [before, own, present, joined] = states.map(contentOf);
+  const keyMap = ["materials._", "materials._-display"].map((key) => ({ key }));
+  const { content, contested } = joinContents({ before, own, present }, { keyMap } as Template, {
+    bringsBack: true,
+  });
+  expect([content.data, contested]).toEqual([joined.data, []]);
+});

@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
@@ -73,6 +74,7 @@ export function joinContents(
   });
 
   const isTaken = new Set<string>();
+  const choices: DataEntry[] = [];
   const contested = new Set<string>();
   for (const field of fields) {
     const [side] = decidedBy.size
@@ -91,11 +93,19 @@ export function joinContents(
       const stays =
         (former.isOpen(field) && !ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
       if (!stays) isTaken.add(field);
-    } else if (text !== otherText && !isDerived(field)) contested.add(field);
+    } else if (text !== otherText && !isDerived(field)) {
+      const items = joinChoices(field, [ours, former, others]);
+      if (items) choices.push(...items);
+      else contested.add(field);
+    }
   }
 
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
-  const { data, files } = withKeys(mixed, (key) => order.keyIn(left, key));
+  const chosen = new Set(choices.map(({ k }) => fieldFor(k)));
+  const settled = chosen.size ? mixed.data.filter(({ k }) => !chosen.has(fieldFor(k))) : mixed.data;
+  const { data, files } = withKeys({ ...mixed, data: [...settled, ...choices] }, (key) =>
+    order.keyIn(left, key),
+  );
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
   const counters = storedCounters(template);
@@ -117,6 +127,17 @@ export function joinContents(
       order.keyIn(left, field) === undefined ? [] : (order.keyIn(states[0], field) ?? []),
     ),
   };
+}
+
+/** Of several choices in one field, those that either side has added, without those that either has taken away. */
+function joinChoices(field: string, sides: [FieldTexts, FieldTexts, FieldTexts]): DataEntry[] | undefined {
+  const [mine, old = new Map(), theirs] = sides.map((side) => side.choicesOf(field));
+  if (!mine || !theirs) return undefined;
+  const left = [...theirs].filter(([value]) => mine.has(value) || !old.has(value));
+  const added = [...mine].filter(([value]) => !old.has(value) && !theirs.has(value));
+  return [...left, ...added].flatMap(([, item], place) =>
+    item.map(({ k, v }) => ({ k: `${field}.${place}${k.slice(k.indexOf("._", field.length))}`, v })),
+  );
 }
 
 /**

@@ -136,8 +136,10 @@ export function fieldsIn(keyMap: readonly KeyMapRow[]): KeyMapRow[] {
 
 /** Tells the keys of what tables store beside their rows: totals, the format of a size chart. */
 export function besideRows(keyMap: readonly KeyMapRow[]): (key: string) => boolean {
+  // "colours._" is one of several choices, not a column.
+  const fields = keyMap.map(({ key }) => key.replace(/\._(?:-.*)?$/s, ""));
   const tables = new Set(
-    keyMap.flatMap(({ key }) => (key.includes(".") ? key.slice(0, key.lastIndexOf(".")) : [])),
+    fields.filter((key) => key.includes(".")).map((key) => key.slice(0, key.lastIndexOf("."))),
   );
   return (key) => isIn(tables, key);
 }
