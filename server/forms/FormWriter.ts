@@ -145,6 +145,12 @@ export class FormWriter {
     this.access.mustUnlock(form);
     if (lockedBy && lockedBy !== caller.userId)
       throw new Refusal(423, "Somebody is editing a document that this would remove. Try again later.");
+    // The successor would lack what is still to come.
+    if (lockedBy && successorId)
+      throw new Refusal(
+        423,
+        "You are editing a document that this would replace. Submit or discard it first.",
+      );
     leaveTasks(store, formId);
     for (const { relationshipId } of store.descents.by("form", formId)) store.descents.remove(relationshipId);
     settleMembersAbout(new ChatAccess(store, caller), formId);

@@ -127,3 +127,12 @@ test("a document that was changed while its successor lay on a device stays", as
   expect((await admin.post("form/", form)).status).toBe(200);
   expect(await valuesOf(source)).toEqual(["Later"]);
 });
+
+test("a document that somebody is editing isn't replaced, not even by its editor", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({}, { createRemote: true });
+  const source = await newDocument(templateId);
+  await inspector.get(`form/${source}/?applyLock=true`);
+  for (const user of [admin, inspector])
+    expect((await user.post("form/merge/", { formIds: [source], templateId })).status).toBe(423);
+});

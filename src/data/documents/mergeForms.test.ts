@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { Account } from "../../core/session/Account";
 import { FileService } from "../files/FileService";
+import { ResourceService } from "../resources/ResourceService";
+import { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
 import type { Form } from "./Form";
 import { Forms } from "./Forms";
@@ -18,6 +20,7 @@ beforeAll(async () => {
     return answer ? Response.json(answer) : new Response("", { status: 500 });
   });
   await Promise.all([Forms.load(), Templates.load()]);
+  Templates.add(new Template({ templateId: "T" }));
 });
 afterAll(() => vi.unstubAllGlobals());
 afterEach(() => {
@@ -80,6 +83,13 @@ test("what the server made comes as new documents of this device, without those 
     [false, true, true],
     [false, true, false],
   ]);
+});
+
+test("a template that the device doesn't have yet comes along", async () => {
+  const fetchTemplates = vi.spyOn(ResourceService, "syncTemplates").mockResolvedValue(undefined as never);
+  answers = [{ form: { templateId: "new" } }];
+  await mergeForms({ forms, mergeOptions });
+  expect(fetchTemplates).toHaveBeenCalledOnce();
 });
 
 test("what the server keeps itself is only shown", async () => {

@@ -7,6 +7,7 @@ import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
+import { ResourceService } from "../resources/ResourceService";
 import { Form } from "./Form";
 import { Forms } from "./Forms";
 import { hasConflicts } from "./hasConflicts";
@@ -140,6 +141,7 @@ async function keepOnDevice(
   documents: readonly ServerForm[],
   { progress, isCancelled }: MergeRequest,
 ): Promise<Form[]> {
+  await ResourceService.syncFor(documents);
   const files = documents.flatMap((document) => document.files ?? []);
   const forms = await keepFiles(files, async () => {
     const fetched = await Promise.all(
