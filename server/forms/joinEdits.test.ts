@@ -186,6 +186,21 @@ function report(results: Record<string, number | null>, changed?: number): FormC
   return { data: data.flat(), files: [], tags: [], parentIds: [] } as unknown as FormContent;
 }
 
+test("what the template fills in or locks is never asked for: the stored value stays", () => {
+  const closed = { begun: { autofill: "date" }, stamp: { readOnly: true }, signed: { lockOnChange: true } };
+  const items = Object.entries(closed).map(([key, settings]) => ({ xtype: "textfield", key, ...settings }));
+  const contentOf = (v: string, note: string) => {
+    const data = [...Object.keys(closed).map((k) => ({ k, v })), { k: "note", v: note }];
+    return { data, files: [], rowNames: {}, tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const [own, before, content] = [contentOf("mine", "long"), contentOf("", ""), contentOf("theirs", "")];
+  const joined = joinEdits(own, before, { content, attachments: [] }, {
+    ...template,
+    pages: [{ xtype: "page", items }],
+  } as Template);
+  expect(stored(joined.content)).toEqual(stored(contentOf("theirs", "long")));
+});
+
 test("results stay with their samples when a colleague removes one, which stays if it has a new result", () => {
   const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key, name: key }));
   const joined = (own: FormContent) => {

@@ -1,4 +1,6 @@
 import { fieldName } from "../../src/base/templates/fieldName.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -30,9 +32,10 @@ export function joinEdits(
   isUnseen: (key: string) => boolean = () => false,
 ): Joined {
   const states = { own: withMembers(own, before, present), before, present };
+  const isClosed = closedIn(template);
   const { content, changed, contested } = joinContents(states, template, {
     bringsBack: true,
-    isForeign: isUnseen,
+    isForeign: (key) => isUnseen(key) || isClosed(key),
   });
 
   // Nobody can enter somebody else's picture: the editor's stands, and that of the others is kept in the history.
@@ -44,6 +47,19 @@ export function joinEdits(
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments) : content,
     replaced: namesOf(contested, template),
+  };
+}
+
+/** Tells the fields in which an editor can't enter what others have: the template fills them in, or locks them. */
+function closedIn({ pages = [] }: Template): (key: string) => boolean {
+  const isClosed = ({ readOnly, autofill, lockOnChange }: PageComponent) =>
+    readOnly || autofill || lockOnChange;
+  let closed: ReadonlySet<string> | undefined; // most edits meet in none
+  return (key) => {
+    closed ??= new Set(
+      walkPages(pages, (component, _path, _names, field) => (isClosed(component) ? field : undefined)),
+    );
+    return closed.has(removeKeyIndices(key));
   };
 }
 
