@@ -9,25 +9,29 @@ import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
 
 /**
- * Fills an empty field when it is first shown, unless a user has emptied it or the document holds what the field can't show.
- * The change it makes is written like one of the user's.
+ * Fills an empty field when it is first shown, unless the document holds what the field can't show. The change it makes is
+ * written like one of the user's.
  */
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
-  const { dataKey = "" } = field;
-  if (form.repeaters.isTarget(dataKey) || form.document.isCleared(dataKey)) return;
-  if (form.document.getValue(dataKey) !== null) return;
-  if (!keepsFilling(form, field)) return;
+  if (!isOpenToFilling(form, field)) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");
   field.setValue(typeof prefix === "string" ? prefix + value : value);
 }
 
-/** Whether what the template fills in lasts: the server takes it for some of the fields that are closed to the user. */
-export function keepsFilling(form: OpenForm, field: Component): boolean {
-  return !form.isRestricted(field) || isTaken(form.document, form.template, field.dataKey ?? "");
+/**
+ * Whether the template may fill in a field: nobody has entered or emptied anything there, and it lasts. The server takes it for
+ * some of the fields that are closed to the user.
+ */
+export function isOpenToFilling(form: OpenForm, field: Component): boolean {
+  const { document, repeaters, template } = form;
+  const { dataKey = "" } = field;
+  const isUntouched = document.getValue(dataKey) === null && !document.isCleared(dataKey);
+  if (!isUntouched || repeaters.isTarget(dataKey)) return false;
+  return !form.isRestricted(field) || isTaken(document, template, dataKey);
 }
 
 /** Rows count as shown with their panel, also those that are too far from the view to be drawn, once they are made. */

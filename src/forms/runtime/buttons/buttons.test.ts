@@ -117,6 +117,10 @@ test("a shortcut shows what it leads to, fills it in and goes there", async () =
   expect(set.activePage).toBe(set.children[1]);
   expect(panel.setCard).toHaveBeenCalledWith(pages.children[0]);
 
+  const opened = openTestForm([rooms], { data: { "rooms.0.time": "09:15" } });
+  await press(opened.find("rooms.0._go"));
+  expect(opened.document.getValue("rooms.0.time")).toBe("09:15");
+
   const readOnly = openTestForm([rooms], { mode: "disabled" }).find("rooms.0._go");
   readOnly.fire("afterrender");
   expect(readOnly.hidden).toBe(true);

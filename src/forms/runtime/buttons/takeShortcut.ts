@@ -5,7 +5,7 @@ import { reveal } from "../../../ui/reveal";
 import { takesValue } from "../../controls/kinds";
 import { Repeatable } from "../../controls/rows/Repeatable";
 import { Table } from "../../controls/tables/Table";
-import { keepsFilling } from "../autoFill";
+import { isOpenToFilling } from "../autoFill";
 import type { OpenForm } from "../OpenForm";
 
 /** Where a shortcut leads; a row of a table has no component of its own. */
@@ -51,7 +51,7 @@ function findTarget(form: OpenForm, button: Component, settings: Component): Sho
 function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): void {
   const [, name, value] = /^([^:]+):(.*)$/s.exec(String(defaultValue ?? "")) ?? [];
   const field = name && form.fields.getField(keyInRow(destination.keyPath, name));
-  if (field && takesValue(field) && keepsFilling(form, field)) field.setValue(value);
+  if (field && takesValue(field) && isOpenToFilling(form, field)) field.setValue(value);
 }
 
 function showPageOf(form: OpenForm, destination: Component): void {
