@@ -4,6 +4,7 @@ import type { Media } from "../../src/base/templates/fieldMedia.ts";
 import { type FieldValue, withDetails } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRule } from "../templates/Template.ts";
 import type { RowSchema } from "./DocumentRows.ts";
 import type { FileRef } from "./Form.ts";
@@ -57,7 +58,8 @@ function mover(groupKeys: string[], { values, media }: Merged, schema: RowSchema
 
   const groupOf = (around: string, path: string): Group => {
     const contents = groupKeys.map((key) => entries.get(transferKey(`${path}x`, key)));
-    const id = JSON.stringify([around, ...contents]);
+    // Rows without any of these values have nothing in common.
+    const id = contents.every(isEmpty) ? path : JSON.stringify([around, ...contents]);
     const place = groupCounts.get(around) ?? 0;
     if (!groups.has(id)) groupCounts.set(around, place + 1);
     const group = groups.get(id) ?? { place, counts: new Map() };
