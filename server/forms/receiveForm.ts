@@ -137,11 +137,15 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
   return arrivals?.find(({ copyId, userId }) => copyId === id && userId === caller.userId);
 }
 
-/** Its `sortDate` says when a document was made from others: one that has changed since stays, or the change would be lost. */
+/**
+ * Its `sortDate` says when a document was made from others: one that has changed since, or is being edited, stays, or the change
+ * would be lost.
+ */
 function successionFor(access: FormAccess, { templateId, replaceFormIds, sortDate }: SentForm): Succession {
   const { store } = access;
   const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
-  const hasChanged = ({ formId }: Form) =>
+  const hasChanged = ({ formId, lockedBy }: Form) =>
+    lockedBy !== undefined ||
     Date.parse(store.formVersions.lastOrder("form", formId) ?? "") > Date.parse(sortDate ?? "");
   return new Succession(access, templateId, forerunners, { hasChanged });
 }

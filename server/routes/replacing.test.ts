@@ -118,13 +118,19 @@ test("thousands of hidden values go on into a successor, and hold nobody up", as
 });
 
 test("a document that was changed while its successor lay on a device stays", async () => {
-  const { admin } = examples;
+  const { admin, inspector } = examples;
   const templateId = await newTemplate({});
   const source = await newDocument(templateId);
-  const { form } = (await admin.post("form/merge/", { formIds: [source], templateId })).json;
+  const merge = async () => (await admin.post("form/merge/", { formIds: [source], templateId })).json.form;
+  const form = await merge();
   const stored = (await admin.get(`form/${source}`)).json;
   await admin.put(`form/${source}`, { ...stored, data: [{ k: "note", v: "Later" }] });
   expect((await admin.post("form/", form)).status).toBe(200);
+  expect(await valuesOf(source)).toEqual(["Later"]);
+
+  const next = await merge();
+  await inspector.get(`form/${source}/?applyLock=true`); // and has still to send what changes
+  expect((await admin.post("form/", next)).status).toBe(200);
   expect(await valuesOf(source)).toEqual(["Later"]);
 });
 
