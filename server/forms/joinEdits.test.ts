@@ -17,7 +17,13 @@ function visit(rows: string[], photos: Record<string, string> = {}): FormContent
   return { data, files, rowNames: { rows: names }, tags: [], parentIds: [] } as unknown as FormContent;
 }
 
-const types = { photo: "file", "rows.photo": "file", "rows.spot": "string", "rows.note": "string" };
+const types = {
+  photo: "file",
+  "photo-notes": "string",
+  "rows.photo": "file",
+  "rows.spot": "string",
+  "rows.note": "string",
+};
 const template = {
   keyMap: Object.entries(types).map(([key, type]) => ({ key, type, name: key })),
 } as unknown as Template;
@@ -148,6 +154,11 @@ test("a colleague's photo is no obstacle; where both have taken one, the editor'
     content: { files: mine.files },
     replaced: ["rows.1.photo"],
   });
+  const noted = (v: string) => ({ ...worn, data: [...worn.data, { k: "photo-notes", v }] });
+  expect(join(noted("mine"), worn, noted("theirs"))).toMatchObject({
+    content: { data: noted("mine").data },
+    replaced: ["photo"],
+  });
 });
 
 test("rows are numbered as they stand: nobody is asked for a number, and it keeps no removed row", () => {
@@ -187,7 +198,12 @@ function report(results: Record<string, number | null>, changed?: number): FormC
 }
 
 test("what the template fills in or locks is never asked for: the stored value stays", () => {
-  const closed = { begun: { autofill: "date" }, stamp: { readOnly: true }, signed: { lockOnChange: true } };
+  const closed = {
+    begun: { autofill: "date" },
+    stamp: { readOnly: true },
+    signed: { lockOnChange: true },
+    source: { hidden: true },
+  };
   const items = Object.entries(closed).map(([key, settings]) => ({ xtype: "textfield", key, ...settings }));
   const contentOf = (v: string, note: string) => {
     const data = [...Object.keys(closed).map((k) => ({ k, v })), { k: "note", v: note }];

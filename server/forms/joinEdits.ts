@@ -10,6 +10,7 @@ import { joinContents } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 
+const NOTES = "-notes";
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
 
@@ -38,8 +39,9 @@ export function joinEdits(
     isForeign: (key) => isUnseen(key) || isClosed(key),
   });
 
-  // Nobody can enter somebody else's picture: the editor's stands, and that of the others is kept in the history.
-  const pictures = new Set(own.files.map(({ key }) => key));
+  // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
+  const noted = own.data.flatMap(({ k }) => (k.endsWith(NOTES) ? k.slice(0, -NOTES.length) : []));
+  const pictures = new Set([...own.files.map(({ key }) => key), ...noted]);
   const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const isPicture = (key: string) => pictures.has(key) && media.has(removeKeyIndices(key));
   const undecided = contested.filter((key) => !isPicture(key));
@@ -52,8 +54,8 @@ export function joinEdits(
 
 /** Tells the fields in which an editor can't enter what others have: the template fills them in, or locks them. */
 function closedIn({ pages = [] }: Template): (key: string) => boolean {
-  const isClosed = ({ readOnly, autofill, lockOnChange }: PageComponent) =>
-    readOnly || autofill || lockOnChange;
+  const isClosed = ({ readOnly, hidden, autofill, lockOnChange }: PageComponent) =>
+    readOnly || hidden || autofill || lockOnChange;
   let closed: ReadonlySet<string> | undefined; // most edits meet in none
   return (key) => {
     closed ??= new Set(
