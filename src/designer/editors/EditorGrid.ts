@@ -9,6 +9,7 @@ import { readBlock } from "../../ui/grid/clipboard/readBlock";
 import type { Column } from "../../ui/grid/columns/Column";
 import { RecordGrid, type RecordGridSettings } from "../../ui/grid/RecordGrid";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
+import { isComposing } from "../../ui/isComposing";
 import { UI } from "../../ui/UI";
 
 /** The part of a template that a grid edits. */
@@ -95,7 +96,7 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
   /** For `onKeyDownCapture`: Enter completes an edit of several lines too; Shift and Enter begin another line. */
   readonly completeOnEnter = (event: KeyboardEvent): void => {
     const hasLines = this.editing.edit?.field.get("multiline") === true;
-    if (!hasLines || event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (!hasLines || event.key !== "Enter" || event.shiftKey || isComposing(event.nativeEvent)) return;
     event.preventDefault();
     event.stopPropagation();
     if (this.editing.complete()) this.view?.focus();

@@ -7,6 +7,7 @@ import {
   type TextareaHTMLAttributes,
   useRef,
 } from "react";
+import { isComposing } from "../isComposing";
 import { inputProps } from "./FieldFrame";
 import type { TextField } from "./TextField";
 
@@ -94,7 +95,7 @@ function textProps(field: TextField) {
     },
     onFocus: ({ currentTarget }: { currentTarget: Input }) => enterInput(field, currentTarget),
     onKeyDown: (event: KeyboardEvent<Input>) => {
-      if (!event.nativeEvent.isComposing && !field.keyDown(event.nativeEvent)) event.preventDefault();
+      if (!isComposing(event.nativeEvent) && !field.keyDown(event.nativeEvent)) event.preventDefault();
     },
     onKeyUp: ({ nativeEvent }: KeyboardEvent<Input>) => {
       field.fire("keyup", nativeEvent);

@@ -15,6 +15,7 @@ import { IconButton } from "../buttons/IconButton";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import type { Icon } from "../icons";
+import { isComposing } from "../isComposing";
 import { pageSize } from "../pageSize";
 import { ScreenContext } from "../screens/ScreenContext";
 import type { CloseReason } from "./Layer";
@@ -156,8 +157,8 @@ function keepInView(window: HTMLElement | null): void {
 }
 
 function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {
-  const { defaultPrevented, isComposing, repeat } = nativeEvent;
-  if (key !== "Enter" || defaultPrevented || isComposing || repeat) return;
+  const { defaultPrevented, repeat } = nativeEvent;
+  if (key !== "Enter" || defaultPrevented || repeat || isComposing(nativeEvent)) return;
   if (target !== currentTarget) {
     if (!(target instanceof HTMLInputElement) || !currentTarget.contains(target)) return;
     // Lists and grids have their own use for the key.

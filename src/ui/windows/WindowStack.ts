@@ -1,3 +1,4 @@
+import { isComposing } from "../isComposing";
 import type { Layer } from "./Layer";
 
 /** Above the page and its drawers, below what MUI opens by itself (26000). */
@@ -168,7 +169,7 @@ class WindowStack {
     page.addEventListener("keydown", (event) => this.#noteKey(event), { capture: true });
     page.addEventListener("focusin", ({ target }) => this.#noteFocus(target as HTMLElement));
     page.addEventListener("keydown", (event) => {
-      if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+      if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
       if (this.escape()) event.preventDefault();
     });
   }

@@ -4,6 +4,7 @@ import { formatNumber } from "../../../base/numbers/numberFormat";
 import { MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
 import { browserFacts } from "../../../platform/browser";
 import { IconButton } from "../../../ui/buttons/IconButton";
+import { isComposing } from "../../../ui/isComposing";
 import { windowStack } from "../../../ui/windows/WindowStack";
 import type { Conversation } from "./Conversation";
 
@@ -84,7 +85,7 @@ function isElsewhere(box: HTMLElement): boolean {
 /** Enter sends, but for the keyboards of phones and tablets, which have no other way to start a line. */
 function sends({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
   const { os } = browserFacts();
-  return key === "Enter" && !shiftKey && !nativeEvent.isComposing && os !== "Android" && os !== "iOS";
+  return key === "Enter" && !shiftKey && !isComposing(nativeEvent) && os !== "Android" && os !== "iOS";
 }
 
 function fitHeight(box: HTMLTextAreaElement): void {

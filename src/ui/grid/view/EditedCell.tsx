@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
+import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
@@ -52,7 +53,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   const field = editing.edit?.field;
   // Enter that picks from a list ends the edit with it, unless more can be picked.
   const isPick = event.key === "Enter" && !field?.get("multiSelect");
-  if ((event.defaultPrevented && !isPick) || event.nativeEvent.isComposing) return;
+  if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
   const isLineBreak = event.key === "Enter" && field?.get("multiline") === true;
   if (event.key === "Escape") editing.cancel();
   else if (event.key === "Enter" && !isLineBreak) editing.enter();
