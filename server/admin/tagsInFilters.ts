@@ -1,14 +1,10 @@
 import { memoize } from "../../src/base/values/memoize.ts";
 import { isSame } from "../forms/meetsConditions.ts";
-import type { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Condition, Owned, Restrictor, Tag, Tenant } from "../store/records.ts";
-import { withGroups } from "../templates/movedConditions.ts";
-import { updateCopies } from "./handedOn.ts";
+import type { Restrictor, Tag, Tenant } from "../store/records.ts";
+import { changeFilters, type Filtered, withOtherValues } from "./changeFilters.ts";
 import { sharedTags } from "./sharedTags.ts";
-
-type Filtered = Owned & { restrictor?: Restrictor };
 
 /**
  * Filters call tags by their names. Before a tag gets another one, those of its company and of the partners that know it
@@ -27,24 +23,17 @@ export function renameInFilters(store: Store, tag: Tag, name: string): void {
     };
   }, store.tenants.size);
 
-  /** Roles that partners have handed on follow their originals. */
-  const follow = <T extends Filtered>(items: Collection<T>): T[] =>
-    items
-      .where(({ syncInjectOriginId }) => !syncInjectOriginId)
-      .flatMap((item) => {
-        const restrictor = withOtherNames(item, (meant) => {
-          if (isSame(tag.name, meant)) return wordsAt(item.tenantId).old;
-          return isSame(name, meant) ? wordsAt(item.tenantId).new : [];
-        });
-        return restrictor === item.restrictor ? [] : items.put({ ...item, restrictor });
-      });
-  follow(store.workflows);
-  for (const role of follow(store.roles)) updateCopies(store, role);
+  changeFilters(store, ({ k, v }, { tenantId }) => {
+    if (k !== "$tag") return [];
+    if (isSame(tag.name, v)) return wordsAt(tenantId).old;
+    return isSame(name, v) ? wordsAt(tenantId).new : [];
+  });
 }
 
 /** The filter that somebody has written, with the present names of tags that are known there by an earlier one. */
 export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): Restrictor | undefined {
-  return withOtherNames(item, (meant) => {
+  return withOtherValues(item, ({ k, v: meant }) => {
+    if (k !== "$tag") return [];
     if (store.tags.get(String(meant)) || tagsCalled(store, tenant, meant).length) return [];
     const earlier = store.tags.where(({ formerNames = [] }) =>
       formerNames.some((each) => isSame(each, meant)),
@@ -56,29 +45,6 @@ export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): 
       ),
     );
   });
-}
-
-/** The filter with other names in the place of a tag's, where there are any; the very same one where there are none. */
-function withOtherNames(item: Filtered, inPlaceOf: (name: unknown) => string[]): Restrictor | undefined {
-  const othersFor = ({ k, v }: Condition) => (k === "$tag" ? inPlaceOf(v) : []);
-  const isOther = item.restrictor?.segments?.some(({ data }) => data.some((each) => othersFor(each).length));
-  if (!isOther) return item.restrictor;
-  return withGroups(item, (group) =>
-    combinations(
-      group.map((condition) => {
-        const names = othersFor(condition);
-        const said = names.length ? names.map((v) => ({ ...condition, v })) : [condition];
-        // "Neither of these tags" is one group of conditions, "any of these tags" a group for each.
-        return condition.negate ? [said] : said.map((each) => [each]);
-      }),
-    ),
-  );
-}
-
-/** All groups that have one of the choices from each place. They may be endless, so they are made one by one. */
-function* combinations([choices, ...others]: Condition[][][]): Generator<Condition[]> {
-  if (!choices) return yield [];
-  for (const choice of choices) for (const rest of combinations(others)) yield [...choice, ...rest];
 }
 
 /** Ends a value in a filter's text, or stands for another one: a field's, or a day. */

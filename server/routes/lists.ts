@@ -1,4 +1,5 @@
 import { type Static, Type } from "typebox";
+import { renameItemsInFilters } from "../admin/itemsInFilters.ts";
 import { mustBeDispensable } from "../admin/references.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { asLongAsStored } from "../http/asLongAsStored.ts";
@@ -127,8 +128,10 @@ export function listRoutes(app: Api, { store }: Server): void {
     const lastUpload = { uploadId: idForNew(request), lastChange: timestamp };
     const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp, lastUpload }));
     const items = changesBetween(before?.items ?? [], saved.items);
-    if (items.length)
+    if (items.length) {
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
+      renameItemsInFilters(store, saved, items);
+    }
     return shown(saved);
   }
 

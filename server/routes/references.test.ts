@@ -109,6 +109,20 @@ async function statusOf(client: TestClient, templateId: string) {
   return all.find((each) => each.templateId === templateId);
 }
 
+test("filters that name an item of a list mean its former and its new value", async () => {
+  const { admin } = examples;
+  const items = [{ id: "1", t: "Lotus", v: "LOT" }];
+  const { json: list } = await admin.post("list/", { name: "Customers", valueField: true, items });
+  await admin.post("template/", {
+    name: "Orders of customers",
+    pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_customer", key: "customer" }] }],
+    lists: [{ key: "_customer", listId: list.listId, type: "user" }],
+  });
+  const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
+  await admin.put(`list/${list.listId}`, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] });
+  expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
+});
+
 test("a template that is withdrawn from a partner stays there, hidden, for its documents, with what was hidden in them", async () => {
   const { admin, partner } = examples;
   const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };

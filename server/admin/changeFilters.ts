@@ -1,0 +1,51 @@
+import type { Collection } from "../store/Collection.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Condition, Owned, Restrictor } from "../store/records.ts";
+import { withGroups } from "../templates/movedConditions.ts";
+import { updateCopies } from "./handedOn.ts";
+
+export type Filtered = Owned & { restrictor?: Restrictor };
+
+/**
+ * Lets the filters of roles and workflows name other values in the place of some. Roles that partners have handed on follow
+ * their originals.
+ */
+export function changeFilters(
+  store: Store,
+  othersFor: (condition: Condition, item: Filtered) => string[],
+): void {
+  const change = <T extends Filtered>(items: Collection<T>): T[] =>
+    items
+      .where(({ syncInjectOriginId }) => !syncInjectOriginId)
+      .flatMap((item) => {
+        const restrictor = withOtherValues(item, (condition) => othersFor(condition, item));
+        return restrictor === item.restrictor ? [] : items.put({ ...item, restrictor });
+      });
+  change(store.workflows);
+  for (const role of change(store.roles)) updateCopies(store, role);
+}
+
+/** The filter with other values in the place of some conditions', where there are any; the very same one where there are none. */
+export function withOtherValues(
+  item: Filtered,
+  othersFor: (condition: Condition) => string[],
+): Restrictor | undefined {
+  const isOther = item.restrictor?.segments?.some(({ data }) => data.some((each) => othersFor(each).length));
+  if (!isOther) return item.restrictor;
+  return withGroups(item, (group) =>
+    combinations(
+      group.map((condition) => {
+        const values = othersFor(condition);
+        const said = values.length ? values.map((v) => ({ ...condition, v })) : [condition];
+        // "Neither of these" is one group of conditions, "any of these" a group for each.
+        return condition.negate ? [said] : said.map((each) => [each]);
+      }),
+    ),
+  );
+}
+
+/** All groups that have one of the choices from each place. They may be endless, so they are made one by one. */
+function* combinations([choices, ...others]: Condition[][][]): Generator<Condition[]> {
+  if (!choices) return yield [];
+  for (const choice of choices) for (const rest of combinations(others)) yield [...choice, ...rest];
+}
