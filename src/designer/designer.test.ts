@@ -486,15 +486,16 @@ test("a component becomes none that can't hold what is in it", () => {
   expect(new Set(notices.mock.calls.flat())).toEqual(new Set(["Illegal conversion."]));
 });
 
-test("a new field never gets the key of one that is gone", async () => {
-  const { editor, select, items } = openDesigner([pageOf([text("b"), text("c")])]);
+test("a new field never gets the key of one that is gone, nor any field that of a variable", async () => {
+  const calculations = [{ type: "variable", display: "{d}", formula: "1" }];
+  const { editor, select, items } = openDesigner([pageOf([text("b"), text("c")])], { calculations });
   editor.rawSettingsEnabled = true;
   select("_b");
   await editor.removeNodes();
-  edit(editor, editor.designer.tree.nodeOf("_c")!, "ownKey", "x");
+  for (const key of ["x", "d"]) edit(editor, editor.designer.tree.nodeOf("_c")!, "ownKey", key);
   drop(editor, tool(editor, "numberfield"));
   drop(editor, tool(editor, "numberfield"));
-  expect(items().map(({ key }) => key)).toEqual(["x", "a", "d"]);
+  expect(items().map(({ key }) => key)).toEqual(["x", "a", "e"]);
 });
 
 test("a key that is pasted twice is named at once, and all is well when one of them is gone", async () => {

@@ -62,6 +62,14 @@ test.each([
   ).toBe(marked);
 });
 
+test("a variable that would take the key of a field is marked as wrong", () => {
+  const display = ["{a}", "{Rows.Size}", "{x}"];
+  const calculations = display.map((each) => ({ type: "variable", display: each, formula: "1" }));
+  const controller = new CalculationsController({ template: makeTemplate({ calculations }) });
+  const rows = controller.grid.source.records;
+  expect(rows.map((row) => controller.isTaken(row))).toEqual([true, false, false]);
+});
+
 test("no formula moves to another field by being shown and stored", async () => {
   const calculations = [
     { type: null, display: "{d}", formula: "{a} + {b} + {c} + {t.0.s} + {Rows.Size}" },

@@ -27,12 +27,15 @@ export function renderFormula(
   return draw(isCircular ? [{ text: formula, look: "wrong" }] : readFormula(formula, template));
 }
 
-/** The target of a calculation is exactly one known reference. */
-export function renderTarget(target: string | null | undefined, template: Vocabulary): ReactNode {
+/** The target of a calculation is exactly one known reference. It is in red where a variable would take a field's key. */
+export function renderTarget(
+  target: string | null | undefined,
+  template: Vocabulary,
+  isTaken = false,
+): ReactNode {
   const [, name] = /^\{([^{}]+)\}$/.exec(target ?? "") ?? [];
-  return draw([
-    { text: target ?? "", look: name && template.isValidFormulaVariable(name) ? "known" : "wrong" },
-  ]);
+  const isKnown = name && !isTaken && template.isValidFormulaVariable(name);
+  return draw([{ text: target ?? "", look: isKnown ? "known" : "wrong" }]);
 }
 
 export function readFormula(formula: string, template: Vocabulary): FormulaPiece[] {

@@ -124,11 +124,16 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     });
   }
 
-  /** Draws automatic keys. Those that came by typing, or by pasting from another template, are passed over for good. */
+  /**
+   * Draws automatic keys. Those that came by typing, or by pasting from another template, are passed over for good, and so
+   * are the variables of formulas: {c} can't mean both.
+   */
   #keyMaker(): () => string {
     let taken: Set<string> | undefined;
     return () => {
-      taken ??= new Set([...this.template.usedKeys, ...walkPages(this.template.pages, ({ key }) => key)]);
+      const { usedKeys, pages } = this.template;
+      const variables = this.template.getCalculationVariables();
+      taken ??= new Set([...usedKeys, ...variables, ...walkPages(pages, ({ key }) => key)]);
       let key = this.template.getNextAutoKey();
       while (taken.has(key)) key = this.template.getNextAutoKey();
       return key;

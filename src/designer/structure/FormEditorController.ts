@@ -242,7 +242,11 @@ export class FormEditorController {
   }
 
   #validateEdit(change: CellChange<FormEditorNode>): boolean {
-    const objection = change.field === "keyName" && !change.value && needForName(change.record);
+    const { field, value, record } = change;
+    const isVariable = () => this.designer.template.getCalculationVariables().includes(String(value));
+    const objection =
+      (field === "keyName" && !value && needForName(record)) ||
+      (field === "ownKey" && isVariable() && html`Formulas have a variable {${String(value)}}.`);
     if (objection) UI.ghostMsg(objection);
     change.cancel = Boolean(objection);
     return !objection;

@@ -55,7 +55,7 @@ export class CalculationsController extends ViewController<{ template: Template 
         flex: 1,
         minWidth: 140,
         editor: { allowBlank: false, ariaLabel: "Target" },
-        render: (_, { display }) => renderTarget(display, this.template),
+        render: (_, row) => renderTarget(row.display, this.template, this.isTaken(row)),
       }),
       textColumn({
         dataIndex: "formula",
@@ -74,6 +74,13 @@ export class CalculationsController extends ViewController<{ template: Template 
     const { calculations } = new ClosedForm({ data: [], files: [] }, this.template);
     const circular = calculations.formulas.filter((formula) => calculations.isCircular(formula));
     return new Set(circular.map(({ target }) => `{${target}}`));
+  }
+
+  /** Whether a variable has the key of a field: formulas that name the field would read the variable. */
+  isTaken({ type, display }: Pick<CalculationRow, "type" | "display">): boolean {
+    const { keyMap } = this.template;
+    const target = this.template.translateFormulaNameToKey(display);
+    return type === "variable" && keyMap.some(({ key }) => `{${key}}` === target);
   }
 
   constructor(inputs: { template: Template }, parent?: AnyController) {
