@@ -10,6 +10,7 @@ import { onTopOf } from "./onTopOf.ts";
 import { idForNew } from "./ownItems.ts";
 import { Refusal } from "./Refusal.ts";
 import { smallBody, takes } from "./schemas.ts";
+import { sendEach } from "./sendLong.ts";
 import { withDefaults } from "./withDefaults.ts";
 import { withoutLocalFlags } from "./withoutLocalFlags.ts";
 
@@ -59,10 +60,10 @@ export function serveCollection<T extends Owned>(
 ): void {
   const limits = most ? smallBody : undefined;
 
-  app.get(path, async ({ caller, query }) => {
+  app.get(path, async ({ caller, query }, reply) => {
     if (readers) caller.mustHave(...readers);
     const own = itemsOf(caller).filter((item) => isOf(item, caller, query));
-    return [...own, ...(shared?.(caller) ?? [])].map(shown);
+    return sendEach(reply, app.store, [...own, ...(shared?.(caller) ?? [])], shown);
   });
 
   app.post(path, takes(schema, limits), async (request) => {

@@ -18,7 +18,10 @@ declare module "fastify" {
 /** In bytes: of a body that takes a while. */
 const LARGE = MEGABYTE / 10;
 
-/** Makes each request one transaction, whose answer leaves only when it is on the disk. */
+/**
+ * Makes each request one transaction, whose answer leaves only when it is on the disk. To write a long answer takes time,
+ * too: that is the request's turn as well.
+ */
 export function transactRequests(app: FastifyInstance, store: Store): void {
   app.decorate("store", store);
   app.addHook("onRoute", (route) => {
@@ -29,14 +32,23 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
         renewCaller(request);
         return handler.call(this, request, reply);
       };
-      if (config?.slow) return work();
-      await letOthersGo(request);
-      const handle = () => answerOf(reply, work);
-      const answer = await transactAnew(store, handle, { confirms: request.method !== "GET" });
-      await letOthersGo(request);
-      return reply.send(answer);
+      const answer = config?.slow ? await work() : await transacted(request, () => answerOf(reply, work));
+      if (reply.sent) return reply;
+      const endTurn = store.watch.beginTurn();
+      try {
+        return reply.send(answer);
+      } finally {
+        endTurn();
+      }
     };
   });
+
+  async function transacted(request: FastifyRequest, work: () => Promise<unknown>): Promise<unknown> {
+    await letOthersGo(request);
+    const answer = await transactAnew(store, work, { confirms: request.method !== "GET" });
+    await letOthersGo(request);
+    return answer;
+  }
 }
 
 /** To read a large body, to store it and to write the answer takes long enough each. */

@@ -185,3 +185,11 @@ test.each([
     expect(await add()).toBe(id);
   },
 );
+
+test.each(["users", "users/profile", "tag", "account/role", "taskeventtype"])(
+  "a company can have any number of %s: they are sent in portions",
+  async (path) => {
+    const { json, headers } = await examples.admin.get(path);
+    expect([json.length > 0, headers.get("transfer-encoding")]).toEqual([true, "chunked"]);
+  },
+);

@@ -7,6 +7,7 @@ import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { count, list, manyIds, object, some, takes, text, texts } from "../http/schemas.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -47,23 +48,23 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
     afterRemoving: ({ dataViewId }, caller) => mustBeDispensable(store, caller, dataViewId),
   });
 
-  app.get("/dataviews/lists", async ({ caller }) =>
-    viewsOf(caller)
-      .filter((view) => !view.customViewBaseUrl)
-      .map(described),
-  );
+  app.get("/dataviews/lists", async ({ caller }, reply) => {
+    const views = viewsOf(caller).filter((view) => !view.customViewBaseUrl);
+    return sendEach(reply, store, views, described);
+  });
 
   /** Returns all that apply, whatever page is requested: a menu has no second one. */
   app.post(
     "/dataviews/info",
     takes(some({ templateIds: texts, dataViewIds: texts })),
-    async ({ caller, body: { templateIds = [], dataViewIds = [] } }) =>
-      viewsOf(caller)
+    async ({ caller, body: { templateIds = [], dataViewIds = [] } }, reply) => {
+      const views = viewsOf(caller)
         .filter((view) =>
           dataViewIds.length ? dataViewIds.includes(view.dataViewId) : view.isSelection !== false,
         )
-        .filter((view) => templateIds.length === 0 || appliesTo(view, templateIds))
-        .map(described),
+        .filter((view) => templateIds.length === 0 || appliesTo(view, templateIds));
+      return sendEach(reply, store, views, described);
+    },
   );
 
   app.post("/dataviews/query", rowsQuery, async ({ caller, body }, reply) => {

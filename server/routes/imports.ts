@@ -9,6 +9,7 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, MEGABYTE, text } from "../http/schemas.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
@@ -28,11 +29,13 @@ export function importRoutes(app: Api, { store }: Server): void {
   const runner = new ImportRunner(store);
   app.addHook("onClose", () => runner.stop());
 
-  app.get("/import/info", async ({ caller }) => {
+  app.get("/import/info", async ({ caller }, reply) => {
     caller.mustHave("ImportAdmin");
-    return store.imports
-      .where(({ tenantId }) => tenantId === caller.tenantId)
-      .map((each) => ({ ...each, logs: latestJobsOf(each).map((job) => runner.logOf(job)) }));
+    const imports = store.imports.where(({ tenantId }) => tenantId === caller.tenantId);
+    return sendEach(reply, store, imports, (each) => ({
+      ...each,
+      logs: latestJobsOf(each).map((job) => runner.logOf(job)),
+    }));
   });
 
   app.post("/import/:importId/job", { ...slow, ...asks({ today: text }) }, async (request) => {

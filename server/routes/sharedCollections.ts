@@ -1,4 +1,5 @@
 import type { Api } from "../http/Api.ts";
+import { sendEach } from "../http/sendLong.ts";
 import type { Server } from "../Server.ts";
 import { groupsOf } from "../session/groupsOf.ts";
 import { partnersOf } from "../session/profileOf.ts";
@@ -15,8 +16,8 @@ export function sharedCollectionRoutes(app: Api, { store }: Server): void {
       .map(({ id, name, isDefault, customFields }) => ({ id, name, isDefault, customFields }));
   });
 
-  app.get("/formGroups/currentUser", async ({ caller }) =>
-    groupsOf(store, caller).map(({ formGroupId, name, description, templateIds }) => ({
+  app.get("/formGroups/currentUser", async ({ caller }, reply) =>
+    sendEach(reply, store, groupsOf(store, caller), ({ formGroupId, name, description, templateIds }) => ({
       formGroupId,
       name,
       description,

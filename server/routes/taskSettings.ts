@@ -4,6 +4,7 @@ import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, flag, list, object, takes, text, texts } from "../http/schemas.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -28,9 +29,10 @@ const statusName = Type.String({ maxLength: 40, pattern: "\\S" });
 export function taskTypeRoutes(app: Api, { store }: Server): void {
   const { taskEventTypes: types } = store;
 
-  app.get("/taskeventtype", async ({ caller }) =>
-    types.where((type) => type.tenantId === caller.tenantId).map(shown),
-  );
+  app.get("/taskeventtype", async ({ caller }, reply) => {
+    const own = types.where((type) => type.tenantId === caller.tenantId);
+    return sendEach(reply, store, own, shown);
+  });
 
   app.post("/taskeventtype", takes(sentType), async (request) => {
     request.caller.mustHave("TaskAdmin");
@@ -94,9 +96,10 @@ export function taskStatusRoutes(app: Api, { store }: Server): void {
   const { taskStatuses: statuses, taskEventTypes: types } = store;
   const find = (caller: Caller, id: string) => ownItem(statuses, caller, id, "task status");
 
-  app.get("/taskeventstatus", async ({ caller }) =>
-    statuses.where((status) => status.tenantId === caller.tenantId).map(withoutTenant),
-  );
+  app.get("/taskeventstatus", async ({ caller }, reply) => {
+    const own = statuses.where((status) => status.tenantId === caller.tenantId);
+    return sendEach(reply, store, own, withoutTenant);
+  });
 
   app.get("/taskeventstatus/:id", async ({ caller, params }) => withoutTenant(find(caller, params.id)));
 

@@ -11,6 +11,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, list, MEGABYTE, manyIds, object, takes, text } from "../http/schemas.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
@@ -153,11 +154,12 @@ export function templateRoutes(app: Api, { store }: Server): void {
   });
 
   /** Those that documents have already can be taken off them, also where they apply to other templates by now. */
-  app.get("/tag/authorized", async ({ caller, query: { template = "", present = "" } }) =>
-    removableTags(store, caller)
-      .filter((tag) => appliesTo(tag, template) || present.split(",").includes(tag.tagId))
-      .map(({ tenantId, formerNames, ...tag }) => tag),
-  );
+  app.get("/tag/authorized", async ({ caller, query: { template = "", present = "" } }, reply) => {
+    const tags = removableTags(store, caller).filter(
+      (tag) => appliesTo(tag, template) || present.split(",").includes(tag.tagId),
+    );
+    return sendEach(reply, store, tags, ({ tenantId, formerNames, ...tag }) => tag);
+  });
 
   app.get("/billing/modules", async () =>
     ["None", "Quality", "Sourcing", "Laboratory"].map((name) => ({ name, value: name })),

@@ -10,6 +10,7 @@ import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { nextUserChange } from "../lists/populate.ts";
@@ -68,9 +69,9 @@ export function userRoutes(app: Api, server: Server): void {
   const { store } = server;
   const takenNames = new Limit(MOST_TAKEN, 60);
 
-  app.get("/users", async ({ caller, query }) => {
+  app.get("/users", async ({ caller, query }, reply) => {
     caller.mustHave("UserAdmin");
-    return usersOf(caller, query.incldel === "true").map(shown);
+    return sendEach(reply, store, usersOf(caller, query.incldel === "true"), shown);
   });
 
   app.post("/users", takes(sentUser), async (request) => {
@@ -103,10 +104,9 @@ export function userRoutes(app: Api, server: Server): void {
   });
 
   /** Partners are listed, too, without a user id: tasks can be assigned to them. */
-  app.get("/users/profile", async ({ caller: { tenantId } }) => [
-    ...store.users.where((user) => worksFor(user, tenantId)).map((user) => colleague(user, tenantId)),
-    ...partnersOf(tenantId, store).map((partner) => ({ tenantId: partner.tenantId, name: partner.name })),
-  ]);
+  app.get("/users/profile", async ({ caller }, reply) =>
+    sendEach(reply, store, profilesFor(caller), (profile) => profile),
+  );
 
   app.get("/users/csv", async ({ caller }, reply) => {
     if (!caller.user.serviceLevel) throw new Refusal(403, "Only Vexo's service staff can export users.");
@@ -118,6 +118,12 @@ export function userRoutes(app: Api, server: Server): void {
     }));
     return sendCsv(reply, "users.csv", csvColumns, rows);
   });
+
+  function* profilesFor({ tenantId }: Caller) {
+    for (const user of store.users.where((each) => worksFor(each, tenantId))) yield colleague(user, tenantId);
+    for (const partner of partnersOf(tenantId, store))
+      yield { tenantId: partner.tenantId, name: partner.name };
+  }
 
   function usersOf({ tenantId }: Caller, withDeleted = false): User[] {
     return store.users.where((user) => user.tenantId === tenantId && (withDeleted || !user.del));

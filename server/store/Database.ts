@@ -187,7 +187,7 @@ export class Database {
   async #run<R>(transaction: Transaction, work: () => R | Promise<R>): Promise<R> {
     if (!this.#sqlite.open) throw new Error("The server has stopped.");
     this.#running = transaction;
-    this.watch.beginTurn();
+    const endTurn = this.watch.beginTurn();
     let isDone = false;
     try {
       const result = await this.#context.run(transaction, work);
@@ -198,7 +198,7 @@ export class Database {
       this.#running = undefined;
       if (transaction.hasWritten && this.#sqlite.inTransaction) this.#sqlite.exec("ROLLBACK");
       if (!isDone) attemptAll(transaction.afterRollback);
-      this.watch.endTurn();
+      endTurn();
     }
   }
 

@@ -1,6 +1,6 @@
 import { getHeapStatistics } from "node:v8";
 import { Worker } from "node:worker_threads";
-import { presentCause } from "./causes.ts";
+import { type Cause, presentCause } from "./causes.ts";
 
 /** In milliseconds. */
 const PULSE = 250;
@@ -17,6 +17,8 @@ export class Watch {
   /** A count that moves on as long as others get their turns, and the length of the note. */
   readonly #state = new Int32Array(this.#memory, 0, 2);
   readonly #note = Buffer.from(this.#memory, this.#state.byteLength);
+  /** Nothing between turns. One without a cause is the server's own. */
+  #present: { cause?: Cause } | undefined;
 
   /** @param record the file that is to name the request */
   start(record: string): void {
@@ -34,14 +36,17 @@ export class Watch {
     }).unref();
   }
 
-  /** Notes whose turn it is: that of the present request. */
-  beginTurn(): void {
-    const cause = presentCause();
+  /** Notes whose turn it is, that of the present request, until what this returns is called. Turns lie within one another. */
+  beginTurn(): () => void {
+    const before = this.#present;
     this.#state[0] += 1;
-    this.#state[1] = cause ? this.#note.write(JSON.stringify(cause)) : OWN_WORK;
+    this.#write({ cause: presentCause() });
+    return () => this.#write(before);
   }
 
-  endTurn(): void {
-    this.#state[1] = 0;
+  #write(turn: { cause?: Cause } | undefined): void {
+    this.#present = turn;
+    if (turn?.cause) this.#state[1] = this.#note.write(JSON.stringify(turn.cause));
+    else this.#state[1] = turn ? OWN_WORK : 0;
   }
 }
