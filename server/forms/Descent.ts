@@ -1,8 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
-import type { Form } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
 /** How a document was made from others, which it may go on to follow. */
@@ -16,6 +17,13 @@ export interface Descent extends Owned {
   targetId?: string;
   /** What the document has of its origins now. */
   present: Standing;
+}
+
+/** What the server has last put into a document that was made from others. What differs from it is the document's own. */
+export interface GivenContent extends Item {
+  relationshipId: string;
+  /** The content as JSON: it can be long, and is seldom read. */
+  json: string;
 }
 
 /** How a document's rows are found in its origins. */
@@ -44,15 +52,26 @@ export function standingOf(
   return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck, unnamed };
 }
 
-/** Notes what a document is being made from, under an id that is the same when the request comes again. */
+/**
+ * Notes what a document is being made from, under an id that is the same when the request comes again.
+ * @param given the content that it gets
+ */
 export function noteOrigins(
   { store, caller }: FormAccess,
   relationshipId: string,
   { pluck, ...origins }: Pick<Descent, "originIds" | "targetId" | "formId"> & Pick<Standing, "pluck">,
+  given: string,
 ): void {
   if (store.descents.get(relationshipId)) return;
   const present = standingOf(store, origins.originIds, { pluck, unnamed: origins.formId ? {} : undefined });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
+  store.givenContents.put({ relationshipId, json: given });
+}
+
+/** What the server has last put into a document; nothing where an earlier version of it hasn't noted that. */
+export function givenContent({ givenContents }: Store, relationshipId: string): FormContent | undefined {
+  const given = givenContents.get(relationshipId);
+  return given && JSON.parse(given.json);
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */

@@ -152,7 +152,10 @@ export class FormWriter {
         "You are editing a document that this would replace. Submit or discard it first.",
       );
     leaveTasks(store, formId);
-    for (const { relationshipId } of store.descents.by("form", formId)) store.descents.remove(relationshipId);
+    for (const { relationshipId } of store.descents.by("form", formId)) {
+      store.descents.remove(relationshipId);
+      store.givenContents.remove(relationshipId);
+    }
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);

@@ -6,11 +6,13 @@ import type { Values } from "./DocumentRows.ts";
 /** What stands between the label of a matrix's row and the item in the name of a size chart's block: "Cyan | M". */
 const BETWEEN = " | ";
 
+type States = Record<"own" | "given" | "before" | "present", Values>;
+
 /**
- * Three states of a document in which the blocks of size charts are called alike. Where a matrix lays out a chart, its
+ * States of a document in which the blocks of size charts are called alike. Where a matrix lays out a chart, its
  * labels name them: whoever corrects one gives the row's blocks other names, too.
  */
-export function withSameBlocks<T extends Record<"own" | "before" | "present", Values>>(
+export function withSameBlocks<T extends States>(
   states: T,
   { keyMap, repeaters = [] }: Pick<Template, "keyMap" | "repeaters">,
 ): T {
@@ -23,17 +25,13 @@ export function withSameBlocks<T extends Record<"own" | "before" | "present", Va
   return same;
 }
 
-function withLabels<T extends Record<"own" | "before" | "present", Values>>(
-  states: T,
-  matrix: string,
-  chart: string,
-): T {
-  const [own, before, present] = [states.own, states.before, states.present].map((state) =>
+function withLabels<T extends States>(states: T, matrix: string, chart: string): T {
+  const [own, given, present] = [states.own, states.given, states.present].map((state) =>
     labelsOf(state, matrix),
   );
-  const labelAfter = (row: string) => (own.get(row) === before.get(row) ? present : own).get(row);
-  const renamed = (state: Values, labels: ReadonlyMap<string, string>): Values => {
-    const names = newNames(labels, labelAfter);
+  const labelAfter = (row: string) => (own.get(row) === given.get(row) ? present : own).get(row);
+  const renamed = (state: Values): Values => {
+    const names = newNames(labelsOf(state, matrix), labelAfter);
     if (names.every(([label, next]) => label === next)) return state;
     const data = state.data.map((entry) => {
       if (!entry.k.startsWith(`${chart}.`) || !/\.sizes\.\d+\.name$/.test(entry.k)) return entry;
@@ -45,9 +43,10 @@ function withLabels<T extends Record<"own" | "before" | "present", Values>>(
   };
   return {
     ...states,
-    own: renamed(states.own, own),
-    before: renamed(states.before, before),
-    present: renamed(states.present, present),
+    own: renamed(states.own),
+    given: renamed(states.given),
+    before: renamed(states.before),
+    present: renamed(states.present),
   };
 }
 

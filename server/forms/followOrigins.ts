@@ -21,13 +21,13 @@ import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
-import { type Descent, type RowOrigin, standingOf } from "./Descent.ts";
+import { type Descent, givenContent, type RowOrigin, standingOf } from "./Descent.ts";
 import type { Values } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
-import { joinContents } from "./joinContents.ts";
+import { joinContents, type States } from "./joinContents.ts";
 import { keyMapper, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
@@ -150,10 +150,12 @@ function takeOver(writer: FormWriter, form: Form): Form {
   const json = isLong(store, formId)
     ? askThread(access, "follow", formId, readIds)
     : changesFromOrigins(access, formId);
-  const { rows, news }: ChangesFromOrigins = JSON.parse(json);
-  for (const descent of changed.filter(({ relationshipId }) => relationshipId in rows)) {
-    const present = standingOf(store, descent.originIds, rows[descent.relationshipId]);
-    store.descents.change(descent, { present });
+  const { followed, news }: ChangesFromOrigins = JSON.parse(json);
+  for (const descent of changed) {
+    const { relationshipId, originIds } = descent;
+    const { rows, given } = followed[relationshipId] ?? {};
+    if (rows) store.descents.change(descent, { present: standingOf(store, originIds, rows) });
+    if (given) store.givenContents.put({ relationshipId, json: given });
   }
   if (!news) return form;
   const content = copyWith(form.content, news.values);
@@ -188,13 +190,13 @@ export function withFollowed(
   { content: present, attachments }: Form,
   template: Template,
 ): FormContent {
-  return withChanges(own, before, present, template, attachments);
+  return withChanges({ own, before, present }, template, attachments);
 }
 
 /** What a document takes over from its origins. */
 interface ChangesFromOrigins {
-  /** By the relationships that it has followed. */
-  rows: Record<string, RowOrigin>;
+  /** By the relationships that it has followed: how it goes on, and what the server has put into it by now. */
+  followed: Record<string, { rows: RowOrigin; given?: string } | undefined>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
     values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
@@ -207,13 +209,15 @@ interface ChangesFromOrigins {
 export function changesFromOrigins({ store }: FormAccess, formId: string): string {
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
-  const changes: ChangesFromOrigins = { rows: {} };
+  const changes: ChangesFromOrigins = { followed: {} };
   let { content } = form;
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    changes.rows[descent.relationshipId] = change.rows;
-    content = withChanges(content, change.before, change.after, change.target, form.attachments);
+    const { rows, target, given, ...states } = change;
+    const next = given && joinContents({ ...states, own: given, given }, target, { bringsBack: false });
+    changes.followed[descent.relationshipId] = { rows, given: next && JSON.stringify(next.content) };
+    content = withChanges({ ...states, own: content, given }, target, form.attachments);
   }
   if (content !== form.content) {
     const { data, files, rowNames, title } = content;
@@ -224,14 +228,12 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
 
 /** What has been changed in the document itself stays, and rows that were removed there don't come back. */
 function withChanges(
-  own: FormContent,
-  before: Values,
-  after: Values,
+  { own, ...states }: States,
   template: Template,
   attachments: readonly Attachment[],
 ): FormContent {
-  const present = { ...after, locationMarkers: own.locationMarkers };
-  const { content, changed } = joinContents({ own, before, present }, template, { bringsBack: false });
+  const present = { ...states.present, locationMarkers: own.locationMarkers };
+  const { content, changed } = joinContents({ ...states, own, present }, template, { bringsBack: false });
   if (changed.length) return refreshDerived(content, changed, template, attachments);
   // Equal rows can be others by now, which go on to change.
   const { rowNames } = content;
@@ -239,7 +241,7 @@ function withChanges(
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
-function originChanges(store: Store, form: Form, { originIds, targetId, present }: Descent) {
+function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
   const origins = originIds.map((formId) => store.forms.get(formId));
   const [first, ...others] = origins.flatMap((origin) => origin ?? []);
@@ -277,10 +279,17 @@ function originChanges(store: Store, form: Form, { originIds, targetId, present 
   );
   // Where no list is given, each place would have a row.
   const noRows = Object.fromEntries(Object.keys(unnamed).map((part) => [part, []]));
-  const named = ({ rowNames, ...values }: Values): Values => {
-    return { ...values, rowNames: renameRows({ ...noRows, ...rowNames }, new Map(places)) };
+  const named = <T extends Values>(values: T): T => {
+    return { ...values, rowNames: renameRows({ ...noRows, ...values.rowNames }, new Map(places)) };
   };
-  return { target, before: named(before), after: named(after), rows: { pluck: row, unnamed } };
+  const given = givenContent(store, relationshipId);
+  return {
+    target,
+    given: given && named(given),
+    before: named(before),
+    present: named(after),
+    rows: { pluck: row, unnamed },
+  };
 }
 
 /** Whether a company may see a document. */

@@ -37,6 +37,8 @@ export interface MergeOrder extends MergeOptions {
 export interface MadeForm {
   /** Its content, as the JSON that most requests only send on. */
   json: string;
+  /** The same without what its user has entered for it. */
+  given: string;
   /** The relation that it was made by. */
   targetId?: string;
   /** It takes the place of the others. */
@@ -97,7 +99,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  return { json: JSON.stringify(content), targetId, isReplacing, createAsParent, createRemote };
+  const given = JSON.stringify({ ...content, data: taken });
+  return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 
 /**

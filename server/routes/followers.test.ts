@@ -116,6 +116,23 @@ test.each([
   expect(await valuesOf(formId)).toEqual(expected);
 });
 
+test("what nobody has changed follows: also a default value, and what the relation didn't follow before", async () => {
+  const defaultData = [{ name: "New", data: entries({ note: "open" }) }];
+  const check = { name: "Check", published: true, pages: pages("lot", "price", "note"), keyMap, defaultData };
+  const { templateId } = (await examples.admin.post("template/", check)).json;
+  const map = [{ sourceKey: "lot", targetKey: "lot", update: true }];
+  await relate({ templateId, updateAllKeys: false, map });
+  const origin = await create({ lot: 1, price: 5 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  const [priced] = (await makeFrom(origin, { prefillData: entries({ price: 7 }) })).forms;
+  await edit(origin, { lot: 2, price: 9 });
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 5, note: "open" });
+  await relate({ templateId });
+  await edit(origin, { price: 12, note: "closed" });
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 12, note: "closed" });
+  expect(await valuesOf(priced.formId)).toEqual({ lot: 2, price: 7, note: "closed" });
+});
+
 test("whoever has the document open can still send it, with the new values beside the own ones", async () => {
   const origin = await create({ lot: 1, price: 1 });
   const [{ formId }] = (await makeFrom(origin)).forms;

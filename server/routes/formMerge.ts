@@ -72,18 +72,16 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const order = { ...options, pluck, formIds: sourceIds, partnerIds };
     const made =
       length > MOST_HERE ? askThread(access, "make", order, sourceIds) : makeFromOthers(access, order);
-    const { createAsParent, isReplacing } = made;
-    /** What takes the place of its origins has none to follow. */
+    const { createAsParent, given, targetId } = made;
     const note = (index?: number, formId?: string) => {
-      if (isReplacing) return undefined;
       const id = idForNew(request, index);
-      const { targetId } = made;
-      noteOrigins(access, id, { formId, originIds: sourceIds, targetId, pluck: row });
+      // What takes the place of its origins has none to follow.
+      const originIds = made.isReplacing ? [] : sourceIds;
+      noteOrigins(access, id, { formId, originIds, targetId, pluck: row }, given);
       return id;
     };
     if (!made.createRemote) {
-      const relationshipId = note();
-      const form = relationshipId ? `{"relationshipId":"${relationshipId}",${made.json.slice(1)}` : made.json;
+      const form = `{"relationshipId":"${note()}",${made.json.slice(1)}`;
       reply.type("application/json; charset=utf-8");
       return reply.send(`{"createRemote":false,"createAsParent":false,"form":${form}}`);
     }

@@ -10,7 +10,7 @@ import {
 import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
-import type { Descent } from "../forms/Descent.ts";
+import type { Descent, GivenContent } from "../forms/Descent.ts";
 import type { Attachment, DeletedForm } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { OriginChange } from "../forms/followOrigins.ts";
@@ -132,6 +132,7 @@ function declareStore(database: Database, release: () => void) {
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
     }),
+    givenContents: table<GivenContent>("givenContents", "relationshipId", { keys: {} }),
     originChanges: open<OriginChange>("originChanges", "changeId"),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
