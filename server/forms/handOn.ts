@@ -41,7 +41,7 @@ export function handOn(
   }
   for (const descent of descents.by("origin", formId)) {
     if (isShared) {
-      descents.remove(descent.relationshipId);
+      descents.change(descent, { originIds: [] });
       continue;
     }
     const originIds = renamed(descent.originIds);

@@ -8,7 +8,7 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
-import { tieToOrigins } from "./Descent.ts";
+import { givenContent, tieToOrigins } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -232,7 +232,7 @@ function checkedContent(
   { present, before }: { present?: FormContent; before?: FormContent } = {},
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
-  mustSeeFiles(access, content.files, present?.files);
+  mustSeeFiles(access, content.files, present?.files ?? givenTo(access, sent)?.files);
   const parentIds = present?.parentIds ?? [];
   const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
   const sentIds = content.parentIds.map((formId) =>
@@ -240,6 +240,12 @@ function checkedContent(
   );
   const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
   return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
+}
+
+/** What the server has put into a document that its sender has had made. */
+function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentForm): FormContent | undefined {
+  const isOwn = store.descents.get(relationshipId)?.tenantId === caller.tenantId;
+  return isOwn ? givenContent(store, relationshipId) : undefined;
 }
 
 /** Who has edited a document by an older template doesn't bring the results of its formulas back. */

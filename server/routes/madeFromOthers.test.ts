@@ -246,6 +246,29 @@ test("one document takes the place of several, with what hangs on each; those st
   expect((await examples.partner.get(`form/${formId}`)).status).toBe(404);
 });
 
+test.each([
+  ["made from", child],
+  ["put in the place of", Const.MERGE_ACTION_REPLACE],
+])(
+  "a document brings its photos along when a partner has deleted the one that it was %s",
+  async (_, action) => {
+    const { admin, partner } = examples;
+    const relation = { templateId: order, action, mapAllKeys: true, rules: [], map: [] };
+    await admin.put(`template/${order}/merge/templates/1`, relation);
+    const photo = new TextEncoder().encode("photo");
+    const { json: fileId } = await partner.send("POST", "file/", photo, { "content-type": "image/jpeg" });
+    const files = [{ key: "lot", fileId }];
+    const { formId } = (await partner.post("form/", { templateId: order, files })).json;
+    const [{ clientId }] = (await partner.get("account/link/")).json;
+    await partner.put(`form/${formId}/sync/${clientId}`);
+    const { form } = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
+    await admin.put(`form/${formId}/sync`);
+    expect((await partner.delete(`form/${formId}`)).status).toBe(200);
+    expect((await admin.post("form/", { ...form, relationshipId: "another" })).status).toBe(403);
+    expect((await admin.post("form/", form)).json.files).toMatchObject(files);
+  },
+);
+
 test("who makes a document for a partner gives away nothing that they don't see in it themselves", async () => {
   const relation = { templateId: order, action: copy, mapAllKeys: true, rules: [], map: [] };
   await examples.admin.put(`template/${order}/merge/templates/1`, relation);
