@@ -1,3 +1,5 @@
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { isSame } from "../forms/meetsConditions.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -14,6 +16,7 @@ import { isVisibleTo } from "../templates/visibleTemplates.ts";
 const peopleIn = ["userIds", "authorizations", "userRoleIds"];
 
 const LONGEST_NAME = 50;
+const LISTED = ["dataListT", "dataListV", "dataListF"].flatMap((name) => [name, `editor_${name}`]);
 
 type Restricted = Pick<SyncSetting, "accessRestriction">;
 
@@ -39,6 +42,28 @@ export function mustBeDispensable(store: Store, caller: Caller, id: string, tagN
       .where((workflow) => isOwn(workflow, caller) && isFilteredBy(workflow))
       .map(() => "a workflow"),
   ]);
+}
+
+/** Ends a change that takes names out of a data view by which fields look up what they offer. */
+export function mustKeepNames(
+  store: Store,
+  caller: Caller,
+  dataViewId: string,
+  names: readonly string[],
+): void {
+  if (!names.length) return;
+  const isNamed = (component: PageComponent) =>
+    LISTED.some((setting) =>
+      names.includes(String(component.editor?.[setting] ?? component[setting]).toLowerCase()),
+    );
+  const offersIt = ({ lists, pages = [] }: Template) => {
+    const fields = lists.flatMap(({ key, listId }) => (listId === dataViewId ? key : []));
+    return (
+      fields.length > 0 &&
+      walkPages(pages, (each) => fields.includes(each.itemId ?? "") && isNamed(each)).some(Boolean)
+    );
+  };
+  mustBeUnneeded(templatesWhere(store, caller, offersIt));
 }
 
 /** Ends the withdrawal from partners of a role or tag by which a template keeps something from their people. */

@@ -1,5 +1,5 @@
 import { Type } from "typebox";
-import { mustBeDispensable } from "../admin/references.ts";
+import { mustBeDispensable, mustKeepNames } from "../admin/references.ts";
 import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
 import { Projection } from "../dataViews/Projection.ts";
@@ -43,6 +43,9 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
         templateIds: new Projection(store, each).templateIds,
       });
       mustKnowIds(store, caller, templatesOf(view), stored && templatesOf(stored));
+      const [former = [], names] = [stored && namesIn(stored), namesIn(view)];
+      const lost = former.filter((name) => !names.includes(name));
+      mustKeepNames(store, caller, view.dataViewId, lost);
       return view;
     },
     afterRemoving: ({ dataViewId }, caller) => mustBeDispensable(store, caller, dataViewId),
@@ -93,4 +96,10 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
       customViewBaseUrl,
     };
   }
+}
+
+/** What its fields are called. */
+function namesIn({ projection }: StoredDataView): string[] {
+  const names = (projection?.templateProjections ?? []).flatMap(({ keys }) => Object.keys(keys));
+  return names.map((name) => name.toLowerCase()); // rows call "Lines.Pieces" "lines.pieces"
 }
