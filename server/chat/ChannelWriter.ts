@@ -70,6 +70,7 @@ export class ChannelWriter {
       .channelsAbout(topics[0].topicId)
       .findLast((other) => signatureOf(other) === signatureOf(channel));
     if (twin) return this.addMember(twin, caller);
+    for (const topic of topics) this.access.mustInitiateAbout(topic);
 
     const contributors = topics.flatMap((topic) => contributorsOf(store, topic));
     for (const user of contributors.reverse())

@@ -3,6 +3,7 @@ import {
   canReadMessages,
   canSendMessages,
   type Permission,
+  type TopicReference,
   type UserIdentity,
 } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -13,7 +14,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant } from "../store/records.ts";
 import { byActivity, type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic, reachesPartners } from "./topics.ts";
+import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic, ownerOf, reachesPartners } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -127,8 +128,12 @@ export class ChatAccess {
   }
 
   mustInitiateWith(tenantId: string): void {
-    if (!this.canInitiateWith(tenantId))
-      throw new Refusal(403, "You may not start conversations with this company.");
+    if (!this.canInitiateWith(tenantId)) throw notInvited();
+  }
+
+  /** A talk among colleagues is one with the company, too, whose document it is about: its people read that. */
+  mustInitiateAbout(topic: TopicReference): void {
+    if (!this.isInvitedBy(ownerOf(this.store, topic) ?? "")) throw notInvited();
   }
 
   /** The rights of somebody else, who must work for that company. */
@@ -149,11 +154,15 @@ export class ChatAccess {
     );
   }
 
-  /** The least that the other companies of a channel grant. The founding one can always read what was written. */
+  /**
+   * The least that the other companies grant which take part in a channel, or whose documents it is about. The founding one
+   * can always read what was written.
+   */
   #companyLimit(channel: Channel): Permission {
     const own = this.caller.tenantId;
     if (!this.caller.tenant.features.chat) return "none";
-    const grants = tenantIdsOf(channel)
+    const owners = channel.topics.flatMap((topic) => ownerOf(this.store, topic) ?? []);
+    const grants = [...tenantIdsOf(channel), ...owners]
       .filter((tenantId) => tenantId !== own)
       .map((tenantId) => this.#grantedBy(tenantId) ?? (tenantId === channel.tenantId ? "none" : "readReply"));
     const limit = lowest("readReply", ...grants);
@@ -177,6 +186,10 @@ export function settleMembersAbout(access: ChatAccess, formId: string): void {
     const members = channel.members.filter((member) => access.of(member)?.hears(channel));
     channels.change(channel, { members, roles: [] });
   }
+}
+
+function notInvited(): Refusal {
+  return new Refusal(403, "You may not start conversations with this company.");
 }
 
 function lowest(...permissions: Permission[]): Permission {

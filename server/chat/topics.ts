@@ -18,14 +18,19 @@ export function isWithheld(store: Store, caller: Caller, { topicId }: TopicRefer
   return form !== undefined && !new FormAccess(store, caller).may("view", form);
 }
 
+/** The company whose document or task it is. Nothing once that is deleted. */
+export function ownerOf(store: Store, { topicId }: TopicReference): string | undefined {
+  return (store.forms.get(topicId) ?? store.tasks.get(topicId))?.tenantId;
+}
+
 /**
  * Whether a company that has the topics may know what is said about them. A document can have several partners, at once
  * or in turn: what its owner says to one is not for the others.
  */
 export function isMeantFor(store: Store, channel: Channel, tenantId: string): boolean {
   const companies = tenantIdsOf(channel);
-  return channel.topics.every(({ topicId }) => {
-    const ownerId = (store.forms.get(topicId) ?? store.tasks.get(topicId))?.tenantId;
+  return channel.topics.every((topic) => {
+    const ownerId = ownerOf(store, topic);
     return [ownerId, ...companies].includes(tenantId) || companies.every((id) => id === ownerId);
   });
 }

@@ -202,19 +202,31 @@ test("a role brings its holders into a channel, and takes them out again", async
 });
 
 test.each([
-  ["readReply", [200, 200, 403]],
-  ["read", [200, 403, 403]],
-  ["none", [404, 404, 403]],
-  ["readReplyInitiate", [200, 200, 200]],
+  ["readReply", [200, 200, 403, 200, 403]],
+  ["read", [200, 403, 403, 403, 403]],
+  ["none", [404, 404, 403, 403, 403]],
+  ["readReplyInitiate", [200, 200, 200, 200, 200]],
 ])(
-  "a partner that is granted %s reads, replies and starts conversations accordingly",
+  "a partner that is granted %s reads, replies and starts conversations accordingly, also about shared documents",
   async (chatPermission, statuses) => {
+    const [{ templateId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
+    const beginAboutShared = async () => {
+      const { formId } = (await ingrid.post("form/", { templateId, title: "Shared", data: [] })).json;
+      await ingrid.put(`form/${formId}/sync/${lan.tenantId}`);
+      return lan.post("chat/channels/topic", { topics: [{ topicId: formId, topicType: "form" }] });
+    };
+    await ingrid.put(`partner/${lan.tenantId}`, { chatPermission: "readReplyInitiate" });
+    const { channelId } = (await beginAboutShared()).json.channel;
+    await ingrid.send("DELETE", `chat/channels/${channelId}/members`, identity(ingrid)); // she still reads it
+
     await ingrid.put(`partner/${lan.tenantId}`, { chatPermission });
     const path = await pathBetween(ingrid, lan);
     const answers = [
       await lan.get(`${path}/messages`),
       await lan.post(`${path}/messages`, { body: "Hi" }),
       await invite(lan, minh),
+      await lan.post(`chat/channels/${channelId}/messages`, { body: "Hi" }),
+      await beginAboutShared(),
     ];
     expect(answers.map(({ status }) => status)).toEqual(statuses);
   },
