@@ -74,11 +74,11 @@ export function authored(store: Store, { tenantId, ...message }: Message): Autho
   return { message, user: chatUser(store, { tenantId, userId: message.userId }) };
 }
 
-/** Of a user who has been deleted for good, the name is left. */
 export function chatUser(store: Store, { tenantId, userId }: UserIdentity): ChatUser | undefined {
   const user = store.users.get(userId);
   const name = (user ?? store.formerUsers.get(userId))?.name;
-  return name === undefined ? undefined : { userId, tenantId, name, imageUrl: String(user?.photoUrl ?? "") };
+  if (name === undefined) return undefined;
+  return { userId, tenantId, name, imageUrl: String(user?.photoUrl ?? ""), hasLeft: !user || user.del };
 }
 
 export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): ChatRole | undefined {

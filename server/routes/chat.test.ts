@@ -407,5 +407,5 @@ test("a channel keeps the name of a member who has been deleted", async () => {
   const { channel } = (await ingrid.post("chat/channels/private", { members })).json;
   expect((await ingrid.delete(`users/${userId}`)).status).toBe(200);
   const [{ members: left }] = (await ingrid.get(`chat/channels/${channel.channelId}`)).json.channel.tenants;
-  expect(left).toMatchObject([{ userId: ingrid.userId }, { userId, name: person.name }]);
+  expect(left).toMatchObject([{ userId: ingrid.userId }, { userId, name: person.name, hasLeft: true }]);
 });

@@ -31,7 +31,9 @@ export class Channel extends record(
   hasParticipants(currentUserId: string | undefined): boolean {
     if (this.type === "topic") return this.topics.length > 0;
     if (this.type !== "private" && this.type !== "public") return false;
-    return this.roles.length > 0 || this.users.some(({ userId }) => userId !== currentUserId);
+    return (
+      this.roles.length > 0 || this.users.some(({ userId, hasLeft }) => !hasLeft && userId !== currentUserId)
+    );
   }
 }
 

@@ -132,14 +132,17 @@ test("a message whose answer got lost is taken for sent once it arrives", async 
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
 });
 
-test.each(["none", "read"] as const)(
-  "a member with the permission %s can't write, and meets no mask",
-  async (permission) => {
-    await openChat({ access: { permission, canVideoCall: false } });
-    await expect.element(box).toBeDisabled();
-    await expect.element(page.getByText("Loading...")).not.toBeInTheDocument();
-  },
-);
+const withoutMinh = [{ tenantId: "own", members: [me, { ...minh, hasLeft: true }] }];
+
+test.each<[string, Parameters<typeof openChat>[0]]>([
+  ["with the permission none", { access: { permission: "none", canVideoCall: false } }],
+  ["with the permission read", { access: { permission: "read", canVideoCall: false } }],
+  ["who is the only one left", { channel: userChannel({ tenants: withoutMinh }).channel }],
+])("a member %s can't write, and meets no mask", async (_, changes) => {
+  await openChat(changes);
+  await expect.element(box).toBeDisabled();
+  await expect.element(page.getByText("Loading...")).not.toBeInTheDocument();
+});
 
 test("the wizard keeps ticks through a search and a change of partner, and through a failed creation", async () => {
   await page.viewport(1100, 700);

@@ -63,7 +63,7 @@ export class Conversation extends ViewController<ConversationInputs> {
   }
 
   @computed get mayWrite(): boolean {
-    return this.isMember && canSendMessages(this.userChannel.permission);
+    return this.isMember && this.look.hasParticipants && canSendMessages(this.userChannel.permission);
   }
 
   @computed get isTooLong(): boolean {

@@ -58,7 +58,7 @@ function describeDirect(
   const only = others.length === 1 ? others[0] : undefined;
   return {
     ...plain,
-    name: plain.hasParticipants ? [...others, ...roles].map(nameOf).join(", ") : "Unknown User",
+    name: [...others, ...roles].map(nameOf).join(", ") || "Unknown User",
     avatarUrl: plain.avatarUrl || (only?.imageUrl ?? ""),
     glyph: only && !roles.length ? "user" : "users",
   };

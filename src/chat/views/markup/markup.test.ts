@@ -16,7 +16,8 @@ const about = (topicType: string, topicDetails?: object) => ({
 
 test.each([
   [{ users: [me] }, { name: "Unknown User", glyph: "users", hasParticipants: false }],
-  [{ users: [me, lan] }, { name: "Lan & Co", glyph: "user", avatarUrl: "lan.jpg" }],
+  [{ users: [me, lan] }, { name: "Lan & Co", glyph: "user", avatarUrl: "lan.jpg", hasParticipants: true }],
+  [{ users: [me, { ...lan, hasLeft: true }] }, { name: "Lan & Co", hasParticipants: false }],
   [
     { users: [me, lan, minh], roles: [{ name: "Buyers" }] },
     { name: "Lan & Co, Minh Tran, Buyers", avatarUrl: "" },
