@@ -171,6 +171,13 @@ test.each([
   expect(stored()).toEqual({ a: value });
 });
 
+test("a key too many and its removal leave the minutes that a time field doesn't show", () => {
+  const { find, stored } = open([{ xtype: "timefield", key: "a", format: "H" }], { data: { a: "14:37" } });
+  for (const text of ["14:", "14"]) find<BaseField>("a").enterText(text);
+  find<BaseField>("a").flush();
+  expect(stored()).toEqual({ a: "14:37" });
+});
+
 test.each([
   ["sum(['1', '2'])", 3],
   ["avg(['1', null, '5'])", 2],

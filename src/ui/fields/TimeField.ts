@@ -61,6 +61,11 @@ export class TimeField extends settings(timeSettings, ComboBox) {
     return readTime(text, this.format) ?? null;
   }
 
+  /** A format such as "H" hides the minutes: what is typed back keeps them. */
+  protected override readTyped(): unknown {
+    return this.isTypedBack ? this.valueTypedOver : super.readTyped();
+  }
+
   protected override textError(text: string): string | undefined {
     return !text.trim() || readTime(text, this.format) ? undefined : "This is no time such as 14:30.";
   }
