@@ -23,6 +23,28 @@ test("loads wait until the chat is available, and equal ones share a request", a
   expect([sent.length, state.getItem("channels.private.loading")]).toEqual([1, false]);
 });
 
+test("a long list goes on page by page, and what is unread far down in it is known from the start", async () => {
+  const channels = Array.from({ length: 230 }, (_, index) =>
+    userChannel({ channelId: `c${index}`, type: "topic" }),
+  );
+  channels[229].channel.latestMessage = { message: message(1, { channelId: "c229" }) };
+  const { state, service } = serveChat([]);
+  const fetch = vi.fn(async (address: string) => {
+    const query = new URL(address).searchParams;
+    const [skip, take] = [Number(query.get("skip")), Number(query.get("take"))];
+    const wanted = query.get("unreadOnly") === "true" ? channels.slice(-1) : channels;
+    return Response.json({ channels: wanted.slice(skip, skip + take) });
+  });
+  vi.stubGlobal("fetch", fetch);
+  const held = () => state.getItem("userChannels").length;
+
+  await service.loadUserChannels({ type: "feed" });
+  expect([held(), state.getItem("unreadMessages")]).toEqual([101, true]);
+  await service.loadUserChannels({ type: "topic" });
+  for (const _ of channels) await service.loadNextChannels("topic");
+  expect([held(), fetch.mock.calls.length]).toEqual([230, 5]);
+});
+
 test("when another user takes over, what waits or runs is dropped without a notice", async () => {
   const { state, service } = serveChat([]);
   const answers: ((channels: unknown[]) => void)[] = [];

@@ -46,6 +46,8 @@ interface ServiceEvents {
 }
 
 const CHANNELS_PER_PAGE = 100;
+/** Beyond the first page of channels, so many with unread messages are loaded. */
+const MOST_UNREAD = 1000;
 const MESSAGES_PER_PAGE = 40;
 /** Where a certain message is looked for, and nobody scrolls. */
 const MOST_MESSAGES_PER_PAGE = 1000;
@@ -64,6 +66,8 @@ export class ChatService extends StatefulService {
   readonly failedChannels = observable.set<string>();
   /** By channel, the message after which others may be missing. Without one, any may be. */
   readonly #gaps = new Map<string, ChatMessage | undefined>();
+  /** Where the next page begins, of each list that has one. */
+  readonly #nextPages = new Map<ChannelList, number>();
   /** The channels whose read marker the server has not heard of. */
   readonly #unheardMarkers = new Set<string>();
   /** The channels of which the first message is there. */
@@ -111,14 +115,24 @@ export class ChatService extends StatefulService {
     const list = listOf(type);
     return this.#task(["loadUserChannels", query, reset], async () => {
       if (reset) this.state.removeItem("userChannels");
-      await this.#loadingChannels(list, async () => {
+      await this.#loadingChannels(skip ? undefined : list, async () => {
         const { channels } = await this.#ask((ajax) => ajax.loadUserChannels(query));
-        this.#keepChannels(channels);
+        const isLast = channels.length < query.take;
+        const unread = list === "feed" && !isLast ? await this.#loadUnread() : [];
+        this.#keepChannels([...channels, ...unread]);
+        if (isLast) this.#nextPages.delete(list);
+        else this.#nextPages.set(list, skip + channels.length);
         this.state.setItem(`channels.${list}.loaded`, true);
-        if (!type && !skip && !unreadOnly && channels.length < query.take) this.#checkAllBut(channels);
+        if (!type && !skip && !unreadOnly && isLast) this.#checkAllBut(channels);
       });
       return this.state.getItem("userChannels");
     });
+  }
+
+  /** Loads the page of a list after those that are there, until the last one is. */
+  async loadNextChannels(type: ChannelType): Promise<void> {
+    const skip = this.#nextPages.get(type);
+    if (skip) await this.loadUserChannels({ type, skip });
   }
 
   /** The entry that the state holds, unless `force` is set or there is none. */
@@ -347,6 +361,12 @@ export class ChatService extends StatefulService {
     });
   }
 
+  /** The unread mark is worked out from the channels that are there. */
+  async #loadUnread(): Promise<ChatUserChannel[]> {
+    const query = { unreadOnly: true, take: MOST_UNREAD };
+    return (await this.#ask((ajax) => ajax.loadUserChannels(query))).channels;
+  }
+
   #entry(channelId: string): ChannelEntry | undefined {
     return this.state.getItem("userChannels", channelId);
   }
@@ -417,6 +437,7 @@ export class ChatService extends StatefulService {
     this.failedChannels.clear();
     this.highlightedMessage = undefined;
     this.#gaps.clear();
+    this.#nextPages.clear();
     this.#unheardMarkers.clear();
     this.#wholeChannels.clear();
     this.#searches.clear();

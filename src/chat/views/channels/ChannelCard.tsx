@@ -1,4 +1,5 @@
 import { action, autorun, computed, observable, reaction, runInAction } from "mobx";
+import { reportFailure } from "../../../base/events/reportFailure";
 import { View } from "../../../base/records/View";
 import { app } from "../../../core/app";
 import { GridModel } from "../../../ui/grid/GridModel";
@@ -80,6 +81,8 @@ export class ChannelCard extends ViewController {
   }
 
   createChannel = () => app.fire("vexo_create_chat_channel", this.channelType);
+
+  loadNext = () => this.frame.chat.service.loadNextChannels(this.channelType).catch(reportFailure);
 
   #createList(): GridModel<UserChannel> {
     const { chat } = this.frame;

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useState } from "react";
+import { type DOMAttributes, type ReactNode, useEffect, useState } from "react";
 import { Button } from "../../../ui/buttons/Button";
 import { Grid } from "../../../ui/grid/view/Grid";
 import { Cards } from "../../../ui/layouts/Cards";
@@ -70,16 +70,31 @@ const ChannelList = observer(({ card, title }: CardProps) => {
     </Button>
   );
   return (
-    <ListPanel title={title} tools={create}>
+    <ListPanel
+      title={title}
+      tools={create}
+      onScrollCapture={({ target }) => isNearEnd(target as Element) && card.loadNext()}
+    >
       <Grid grid={list} label={title} className="vexo-chat-channels" />
       <Mask text={isLoading && frame.chat.targetType === channelType ? card.loadingText : undefined} />
     </ListPanel>
   );
 });
 
-function ListPanel({ title, tools, children }: { title: string; tools?: ReactNode; children?: ReactNode }) {
+/** The next rows are loaded while the last ones are still below the view. */
+function isNearEnd({ scrollTop, scrollHeight, clientHeight }: Element): boolean {
+  return scrollHeight - scrollTop < 2 * clientHeight;
+}
+
+interface ListPanelProps extends Pick<DOMAttributes<HTMLElement>, "onScrollCapture"> {
+  title: string;
+  tools?: ReactNode;
+  children?: ReactNode;
+}
+
+function ListPanel({ title, tools, children, onScrollCapture }: ListPanelProps) {
   return (
-    <div className="vexo-chat-panel">
+    <div className="vexo-chat-panel" onScrollCapture={onScrollCapture}>
       <div className="vexo-chat-header">
         <h3 className="vexo-chat-line">{title}</h3>
         {tools}
