@@ -29,7 +29,7 @@ export class RowNamer {
       // Blocks have names already, as values.
       if (!this.#names.has(path) && !this.target.isBlock(path))
         this.#names.set(path, inheritedName(row, this.index));
-      row = row.around;
+      row = row.around ?? row; // the new document can have further rows around it
     }
   }
 }

@@ -33,6 +33,7 @@ import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
+import { withKnownRows } from "./withKnownRows.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -282,13 +283,12 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const named = <T extends Values>(values: T): T => {
     return { ...values, rowNames: renameRows({ ...noRows, ...values.rowNames }, new Map(places)) };
   };
-  const given = givenContent(store, relationshipId);
+  const content = givenContent(store, relationshipId);
+  const given = content && named(content);
+  const states = { given, before: named(before), present: named(after) };
   return {
-    target,
-    given: given && named(given),
-    before: named(before),
-    present: named(after),
-    rows: { pluck: row, unnamed },
+    ...withKnownRows(states, after.groupKeys, target),
+    ...{ target, given, rows: { pluck: row, unnamed } },
   };
 }
 

@@ -105,7 +105,7 @@ function mover(groupKeys: string[], { values, media }: Merged, schema: RowSchema
 }
 
 /** The table whose rows a group key tells apart: "rooms.walls" for "rooms.walls.kind". */
-function tableOf(groupKey: string): string {
+export function tableOf(groupKey: string): string {
   return groupKey.slice(0, Math.max(0, groupKey.lastIndexOf(".")));
 }
 

@@ -362,12 +362,20 @@ test.each([
   expect([...names, ...data.map(({ v }) => v)]).toEqual(expected);
 });
 
+test("a row is called after the one that it comes from, and so are further rows around it", () => {
+  const source = { data: [{ k: "items.1.code", v: "x" }], files: [] } as unknown as FormContent;
+  const target = { keyMap: [{ key: "rooms.walls.kind" }] } as Template;
+  const map = [{ sourceKey: "items.code", targetKey: "rooms.walls.kind" }];
+  const { rowNames } = mergeForms({ sources: [source], origin: {}, relation: { ...relation, map }, target });
+  expect(rowNames).toEqual({ rooms: ["#0", "0:#1"], "rooms.0:#1.walls": ["0:#1"] });
+});
+
 test("where each document is made from the one before, the names of rows stay short and different", () => {
   const target = { keyMap: [{ key: "items.code" }] } as Template;
   const data = ["x", "y"].map((v, row) => ({ k: `items.${row}.code`, v }));
   let made = { data, files: [], rowNames: { items: ["first", "second"] } } as unknown as FormContent;
   for (let day = 0; day < 100; day += 1)
-    made = mergeForms({ sources: [made], origin: target, relation, target }) as FormContent;
+    made = { ...made, ...mergeForms({ sources: [made], origin: target, relation, target }) };
   const names = made.rowNames?.items ?? [];
   expect(new Set(names).size).toBe(2);
   expect(Math.max(...names.map((name) => name.length))).toBeLessThan(60);

@@ -61,8 +61,13 @@ export interface MergeInput {
   takesPlace?: boolean;
 }
 
+interface Merged extends Values {
+  /** The keys by whose values rows have become one. */
+  groupKeys: string[];
+}
+
 /** The values and files that a new document takes over from others. */
-export function mergeForms({ sources, origin, relation, target, pluck, takesPlace }: MergeInput): Values {
+export function mergeForms({ sources, origin, relation, target, pluck, takesPlace }: MergeInput): Merged {
   const mapKey = keyMapper(relation, target, pluck);
   const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
@@ -124,6 +129,7 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     data: [...withDetails(combined), ...pictures.notes],
     files: pictures.files,
     rowNames: namesIn(parts.get(true) ?? [], (part) => ownSchema.partOf(part)),
+    groupKeys: rules.flatMap(({ primaryKeys = [] }) => primaryKeys),
   };
 }
 

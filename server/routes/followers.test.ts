@@ -13,7 +13,8 @@ let targetTemplate: string;
 const pages = (...keys: string[]) => [
   { xtype: "page", items: keys.map((key) => ({ xtype: "textfield", key })) },
 ];
-const keyMap = ["lot", "price", "note", "double", "items.name"].map((key) => ({ key, type: "string" }));
+const columns = ["items.name", "items.qty", "items.remark"];
+const keyMap = ["lot", "price", "note", "double", ...columns].map((key) => ({ key, type: "string" }));
 const entries = (values: Values) => Object.entries(values).map(([k, v]) => ({ k, v }));
 
 beforeAll(async () => {
@@ -189,6 +190,34 @@ test("a row that was entered again alike still reaches the documents that follow
   await edit(origin, { "items.1.name": "coat" });
   expect(await valuesOf(formId)).toMatchObject({ "items.0.name": "hat", "items.1.name": "coat" });
 });
+
+test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[]]>([
+  ["lacks it", (copy) => copy.removeRow("items.", 0), ["hat 1", "vest 3 ordered"]],
+  ["has another one", (copy) => copy.set("items.0.name", "coat"), ["coat 5", "hat 1", "vest 3 ordered"]],
+])(
+  "a row of two documents stays one, with what was noted there, when the first %s",
+  async (_, change, rows) => {
+    const sum = { operation: Const.MERGE_RULES_SUM, operationKey: "items.qty", primaryKeys: ["items.name"] };
+    await relate({ rules: [sum] });
+    const order = (qty: number, others = {}) =>
+      create({ lot: 1, "items.0.name": "vest", "items.0.qty": qty, ...others });
+    const [one, other] = [await order(5, { "items.1.name": "hat", "items.1.qty": 1 }), await order(3)];
+    const [{ formId }] = (await makeFrom(one, { formIds: [one, other] })).forms;
+    await edit(formId, { "items.0.remark": "ordered" });
+    const rowsNow = async () => {
+      const values = await valuesOf(formId);
+      const cells = (row: number) => ["name", "qty", "remark"].map((key) => values[`items.${row}.${key}`]);
+      const present = [0, 1, 2].map((row) => cells(row).filter(Boolean).join(" "));
+      return present.filter(Boolean).sort();
+    };
+    const taken = await take(one);
+    change(new EditedCopy<Copy>(taken));
+    await send(taken, {});
+    expect(await rowsNow()).toEqual(rows);
+    await edit(other, { "items.0.name": "waistcoat" });
+    expect(await rowsNow()).toEqual(rows.map((row) => row.replace("vest", "waistcoat")));
+  },
+);
 
 test("what was made from one of several documents that became one stays as it is", async () => {
   const { admin } = examples;
