@@ -1,7 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
+import { memberKey } from "../chat/Channel.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
-import { tenantsOf } from "../session/profileOf.ts";
+import { employersOf, tenantsOf } from "../session/profileOf.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
@@ -22,6 +23,12 @@ export function mustHoldUser(store: Store, caller: Caller, user: User, old?: Use
   if (old && !holdsUser(store, caller, old))
     throw new Refusal(403, "This user has rights that you don't have yourself.");
   if (!holdsUser(store, caller, user)) throw notYours();
+  // A new password is mailed to the new address.
+  if (old && differ(user, old, ["userName", "email"]) && hasSecrets(store, caller, old))
+    throw new Refusal(
+      403,
+      "This user has talks or documents that you may not read. Only a Global Admin can change their address.",
+    );
 }
 
 /** Otherwise whoever manages users could widen a role of their own, or reach other dividers through a colleague. */
@@ -52,6 +59,17 @@ function holdsUser(store: Store, caller: Caller, user: User): boolean {
     !seesMore(store, caller, other) &&
     !opensMore(store, caller, other)
   );
+}
+
+/** Whether somebody reads what no level opens to the caller: private talks, and documents that they own or were given. */
+function hasSecrets(store: Store, caller: Caller, user: User): boolean {
+  const { userId } = user;
+  if (caller.has() || userId === caller.userId) return false;
+  for (const tenantId of employersOf(user))
+    for (const { type } of store.channels.each("member", memberKey({ tenantId, userId })))
+      if (type === "private") return true;
+  if (include(permissionsOf(caller.user, rolesOf(store, caller)), [allDocuments])) return false;
+  return store.forms.hasAny("owner", userId) || store.forms.hasAny("grantee", userId);
 }
 
 /** Access restrictions can depend on roles: without one of the caller's, others may read what is hidden from the caller. */
@@ -103,6 +121,14 @@ interface Permission {
   places: ReadonlySet<string>;
   conditions: unknown[];
 }
+
+const allDocuments: Permission = {
+  right: "view",
+  level: "All",
+  dividers: new Set(),
+  places: new Set(),
+  conditions: [],
+};
 
 /** What a user may do by themselves: what they are given access to is decided for each document. */
 function permissionsOf(user: Holder, roles: readonly Role[]): Permission[] {

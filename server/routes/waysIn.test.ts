@@ -90,6 +90,30 @@ test("nobody changes the sign-in of, or hands out, more than they hold", async (
   expect((await inspector.post("users/", { email, userRoleIds: [ownRole] })).status).toBe(200);
 });
 
+test("whoever manages users corrects a colleague's address only where that opens nothing that they may not read", async () => {
+  const { admin, inspector } = examples;
+  const own = `users/${await idOf(admin, "users/", "userId", "Minh Tran")}`;
+  const [{ formId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const { tenantId } = (await admin.signIn("admin@vexo.example")).json;
+  const add = async (name: string) =>
+    (await admin.post("users/", { email: `${name}@vexo.example`, view: "Permit" })).json.userId;
+  const [plain, given, talking] = [await add("plain"), await add("given"), await add("talking")];
+  await admin.put(`form/${formId}/authorizations/${given}`, { view: true });
+  await admin.post("chat/channels/private", { members: [{ tenantId, memberId: talking }] });
+
+  const correct = async (view: string) => {
+    await admin.put(own, { roles: ["UserAdmin"], userRoleIds: [], view });
+    const answers = [plain, given, talking].map((userId) =>
+      inspector.put(`users/${userId}`, { email: `${userId}${view}@vexo.example` }),
+    );
+    return (await Promise.all(answers)).map(({ status }) => status);
+  };
+  expect([await correct("Own"), await correct("All")]).toEqual([
+    [200, 403, 403],
+    [200, 200, 403],
+  ]);
+});
+
 test("whoever manages users gets no further by their own levels, roles and dividers, nor by those of others", async () => {
   const { admin, inspector, inspectorRole } = examples;
   const own = `users/${await idOf(admin, "users/", "userId", "Minh Tran")}`;
