@@ -190,6 +190,25 @@ test("an interrupted connection shares nothing, and a closed company signs in no
   expect(targets.map(({ tenantId }) => tenantId)).not.toContain(clientId);
 });
 
+test("whose company's account was closed can begin elsewhere, and is back once it is open again", async () => {
+  const { admin, partner, server } = examples;
+  const email = "admin@partner.example";
+  const service = await TestClient.signedIn(server.address, "service@vexo.example");
+  const { userId: former, tenantId } = (await partner.signIn(email)).json;
+  const setClosed = (disabled: boolean) => service.put(`admin/client/${tenantId}`, { disabled });
+  expect((await admin.post("users/", { email })).status).toBe(409);
+  await setClosed(true);
+  const { userId } = (await admin.post("users/", { email })).json;
+
+  const [link] = await linksTo(email);
+  const setPassword = (password: string) =>
+    partner.post("account/setpassword/", { ...link, password, agreeTCs: "on" });
+  await setPassword("correct horse"); // the former one
+  expect((await partner.signIn(email)).json.userId).toBe(userId);
+  await setClosed(false);
+  expect((await partner.signIn(email)).json.userId).toBe(former);
+});
+
 test("a tag's lock holds for whoever has the document already, and taking one needs the token", async () => {
   const { admin, inspector } = examples;
   const { formId } = await documentWith(inspector, "open seam");

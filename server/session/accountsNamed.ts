@@ -1,20 +1,21 @@
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
+import { tenantsOf } from "./profileOf.ts";
 
 /**
  * Whom somebody can mean who signs in with this name, the likeliest first. Administrators can enter any address, so several
- * companies can have an account for it.
+ * companies can have an account for it. One of a closed company counts only where there is no other.
  */
 export function accountsNamed(store: Store, userName: string): User[] {
-  return allNamed(store, userName)
-    .filter(({ del }) => !del)
-    .sort((one, other) => claimOf(other) - claimOf(one));
+  const named = allNamed(store, userName).filter(({ del }) => !del);
+  const open = named.filter((user) => isOpen(store, user));
+  return (open.length ? open : named).sort((one, other) => claimOf(other) - claimOf(one));
 }
 
 /** Those beside whom a company can't add another user of this name: a colleague, also a deleted one, or whoever owns it. */
 export function holdersOf(store: Store, userName: string, tenantId: string): User[] {
   return allNamed(store, userName).filter(
-    (user) => user.tenantId === tenantId || (!user.del && isOwnName(user)),
+    (user) => user.tenantId === tenantId || (!user.del && isOwnName(user) && isOpen(store, user)),
   );
 }
 
@@ -26,6 +27,10 @@ export function isNameTaken(store: Store, { userId, userName, tenantId, ownAddre
 /** Only its user can show that an address is their own: by a mail that was read there, or by signing in with Microsoft. */
 function isOwnName({ userName, ownAddress }: User): boolean {
   return ownAddress?.toLowerCase() === userName.toLowerCase();
+}
+
+function isOpen(store: Store, user: User): boolean {
+  return tenantsOf(user, store).length > 0;
 }
 
 function claimOf(user: User): number {
