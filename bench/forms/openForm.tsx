@@ -1,4 +1,4 @@
-import { pagesOf } from "../../src/base/templates/formerProposals";
+import { pagesOf } from "../../src/base/templates/formerSettings";
 import type { PageComponent } from "../../src/base/templates/PageComponent";
 import { Form } from "../../src/data/documents/Form";
 import { Template } from "../../src/data/templates/Template";

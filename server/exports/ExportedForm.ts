@@ -2,7 +2,7 @@ import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
-import { pagesOf } from "../../src/base/templates/formerProposals.ts";
+import { pagesOf, templateFilesOf } from "../../src/base/templates/formerSettings.ts";
 import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -43,9 +43,8 @@ export class ExportedForm {
     this.#content = { data, files, attachments: this.#attachments };
     const isReplaced = (file: FileRef) =>
       files.some(({ key, property = "src" }) => key === file.key && property === (file.property ?? "src"));
-    this.#files = [...files, ...template.files.filter((file) => !isReplaced(file))].filter(
-      (file) => file.fileId,
-    );
+    const ofTemplate = templateFilesOf(form.content, template).filter((file) => !isReplaced(file));
+    this.#files = [...files, ...ofTemplate].filter((file) => file.fileId);
   }
 
   get title(): string {

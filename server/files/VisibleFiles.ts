@@ -1,3 +1,4 @@
+import { formerFiles } from "../../src/base/templates/formerSettings.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
@@ -20,8 +21,8 @@ export class VisibleFiles {
     const { store, caller } = this.access;
     if (userId === caller.userId) return true;
     this.#inTemplates ??= new Set(
-      visibleTemplates(store, caller).flatMap(({ files, attachments }) =>
-        [...files, ...attachments].map((each) => each.fileId),
+      visibleTemplates(store, caller).flatMap((template) =>
+        [...template.files, ...formerFiles(template), ...template.attachments].map((each) => each.fileId),
       ),
     );
     if (this.#inTemplates.has(fileId)) return true;

@@ -79,13 +79,17 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
   const { files } = merged;
-  const own = withOwnResults({ data: entered, files }, first.data, target);
+  const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
+  // What takes the place of a document of its kind goes on as that was begun.
+  const { begunWith = "" } =
+    isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
+  const own = withOwnResults({ data: entered, files, begunWith }, first.data, target);
   const data = withResults({ data: own, files }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,
-    begunWith: target.lastChange,
+    begunWith,
     title: titleOf(target, data),
     lastChange: now,
     sortDate: now,

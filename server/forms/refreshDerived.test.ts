@@ -87,12 +87,13 @@ test("the total of texts stays where only their user knows whether a comma is a 
   expect([totalOf("1,5", "2,25"), totalOf("1; 5", "2")]).toEqual([3.75, 8]);
 });
 
-test("defective samples are counted anew, with what follows from them; the chart keeps its format", () => {
+test("defective samples are counted anew as the chart was begun, with what follows from them; it keeps its format", () => {
   const template = {
     keyMap: ["chart.uppTol", "chart-format", "chart-defectiveCount", "chart-sampleCount"].map((key) => ({
       key,
     })),
-    pages: [{ xtype: "page", items: [{ xtype: "measurementtable", key: "chart", absoluteValues: true }] }],
+    pages: [{ xtype: "page", items: [{ xtype: "measurementtable", itemId: "_c", key: "chart" }] }],
+    formerProposals: [{ until: "2", fields: { _c: { absoluteValues: true } } }],
     calculations: [{ display: "{result}", formula: "{chart-defectiveCount} > 1 ? 'Rejected' : 'Accepted'" }],
   } as unknown as Template;
   const chart = { "chart-format": "imperial", "chart-sampleCount": 2 };
@@ -102,6 +103,7 @@ test("defective samples are counted anew, with what follows from them; the chart
     "chart.0.sizes.0.spec": 10,
     "chart.0.sizes.0.measurements.0._": 10.3,
     "chart.0.sizes.0.measurements.1._": 10.4,
+    "chart.0.sizes.0.measurements.2._": 10.2,
     "chart.1.uppTol": 0.3,
     "chart.1.sizes.0.name": "S",
     "chart.1.sizes.0.measurements.0._": 1,

@@ -10,6 +10,7 @@ import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
+import { pagesOf } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -47,8 +48,12 @@ export function withResults(document: DocumentContent, template: Template): Data
  * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
  * other values now, as the totals of its tables do.
  */
-export function withOwnResults(made: DocumentContent, first: DataEntry[], template: Template): DataEntry[] {
-  const data = withDefectsCounted(made.data, chartsOf(template));
+export function withOwnResults(
+  made: DocumentContent & Pick<FormContent, "begunWith">,
+  first: DataEntry[],
+  template: Template,
+): DataEntry[] {
+  const data = withDefectsCounted(made, template);
   const before = firstByKey(first);
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = calculationsOf(template).keysFollowingFrom(changed);
@@ -64,8 +69,7 @@ export function refreshDerived(
   attachments?: DocumentContent["attachments"],
 ): FormContent {
   const tables = new Set(changed.flatMap((key) => rowsAround(key).map(partOf)));
-  const charts = chartsOf(template);
-  const counted = withDefectsCounted(content.data, charts);
+  const counted = withDefectsCounted(content, template);
   const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
@@ -89,7 +93,7 @@ export function refreshDerived(
 type Charts = ReadonlyMap<string, PageComponent>;
 
 /** The template's size charts by their keys, without row indices. */
-function chartsOf({ pages = [] }: Template): Charts {
+function chartsOf({ pages = [] }: Pick<Template, "pages">): Charts {
   return new Map(
     walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
       component.xtype === "measurementtable" && key ? [key, component] : undefined,
@@ -98,8 +102,13 @@ function chartsOf({ pages = [] }: Template): Charts {
 }
 
 /** Values with the defective samples of size charts counted anew, as an open document does after each edit. */
-function withDefectsCounted(data: DataEntry[], charts: Charts): DataEntry[] {
-  if (charts.size === 0) return data;
+function withDefectsCounted(
+  content: Pick<FormContent, "data" | "begunWith">,
+  template: Template,
+): DataEntry[] {
+  const { data } = content;
+  if (chartsOf(template).size === 0) return data;
+  const charts = chartsOf({ pages: pagesOf(content, template) });
   const document = new DocumentData({ data, files: [] });
   return data.map((entry) => {
     if (!entry.k.endsWith(DEFECTS)) return entry;

@@ -67,6 +67,19 @@ test.each([
   },
 );
 
+test("a successor of the same kind goes on as its document was begun, whatever has become of the template", async () => {
+  const { admin } = examples;
+  const templateId = await newTemplate({});
+  const begunWith = async (formId: string) => (await admin.get(`form/${formId}`)).json.begunWith;
+  const source = await newDocument(templateId);
+  const before = await begunWith(source);
+  await admin.put(`template/${templateId}`, (await admin.get(`template/${templateId}`)).json);
+  expect([
+    (await begunWith(await newDocument(templateId))) > before,
+    await begunWith(await replace([source], templateId)),
+  ]).toEqual([true, before]);
+});
+
 test("what is no longer hidden while a thread makes the successor isn't lost", async () => {
   const { admin } = examples;
   const templateId = await newTemplate({}, { createRemote: true });

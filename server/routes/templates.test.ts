@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
-import { pagesOf } from "../../src/base/templates/formerProposals.ts";
+import { pagesOf } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";

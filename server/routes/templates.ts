@@ -1,5 +1,5 @@
 import type { Static } from "typebox";
-import { withFormerProposals } from "../../src/base/templates/formerProposals.ts";
+import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { appliesTo } from "../admin/sharedTags.ts";
@@ -229,7 +229,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
     const template = store.templates.put(
-      old ? followFields(store, withFormerProposals(changed, old), old) : changed,
+      old ? followFields(store, withFormerSettings(changed, old), old) : changed,
     );
     return viewTemplate(store, caller, template);
   }

@@ -1,5 +1,5 @@
 import { reportFailure } from "../base/events/reportFailure";
-import { pagesOf } from "../base/templates/formerProposals";
+import { pagesOf } from "../base/templates/formerSettings";
 import { html } from "../base/text/html";
 import { withProgress } from "../core/requests/withProgress";
 import { Config } from "../core/settings/Config";

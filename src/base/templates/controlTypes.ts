@@ -42,6 +42,12 @@ export interface ControlType {
   isColumn?: boolean;
   /** It can stand in a group of buttons, which holds nothing else. */
   isChoice?: boolean;
+  /**
+   * Documents keep these settings as they were when they were begun (`formerSettings.ts`): those that say what is shown while
+   * nothing is entered, and those that say what stored values mean. "files" are the template's own.
+   */
+  proposals?: readonly string[];
+  lasting?: readonly string[];
 }
 
 const listValue: StoredValue[] = [
@@ -95,21 +101,23 @@ const matrix: StoredValue[] = [
   { key: ".items._", name: ".Items.Value", type: "number" },
 ];
 
-const field: ControlType = { isFormField: true };
-const choice: ControlType = { isFormField: true, dataType: "boolean", isChoice: true };
+const field: ControlType = { isFormField: true, proposals: ["value", "checked"] };
+/** Nobody fills it in: it belongs to the page, as labels do. */
+const notice: ControlType = { isFormField: true, lasting: ["value"] };
+const choice: ControlType = { ...field, dataType: "boolean", isChoice: true };
 const column: ControlType = { isColumn: true };
-const listField: ControlType = { isFormField: true, keyMapDefs: listValue };
+const listField: ControlType = { ...field, keyMapDefs: listValue };
 const measurementTable: ControlType = { isMeasurementTable: true, hasSchema: true };
 
 const types = new Map<string, ControlType>(
   Object.entries({
     textfield: field,
     textarea: field,
-    displayfield: field,
-    infofield: field,
+    displayfield: notice,
+    infofield: notice,
     pagenumber: field,
     pagestotal: field,
-    "vexo-qrcode": field,
+    "vexo-qrcode": notice,
     numberfield: { ...field, dataType: "number" },
     "vexo-fractionfield": { ...field, dataType: "number" },
     touchslider: { ...field, dataType: "number" },
@@ -130,7 +138,7 @@ const types = new Map<string, ControlType>(
 
     photofield: { dataType: "file" },
     video: { dataType: "file" },
-    canvas: { dataType: "file", keyMapDefs: drawing },
+    canvas: { dataType: "file", keyMapDefs: drawing, lasting: ["files"] },
     attachmentbutton: { dataType: "attachment" },
 
     table: { hasSchema: true, keyMapDefs: valuesOfTable },
@@ -147,8 +155,12 @@ const types = new Map<string, ControlType>(
     shortcutcol: column,
     "vexo-attachmentcol": column,
 
-    measurementtable: { ...measurementTable, keyMapDefs: measurements },
-    chemicaltesttable: { ...measurementTable, keyMapDefs: chemicalTests },
+    measurementtable: {
+      ...measurementTable,
+      keyMapDefs: measurements,
+      lasting: ["absoluteValues", "outTolFactor", "singleTolerance", "blockSpecRegex", "blockSize"],
+    },
+    chemicaltesttable: { ...measurementTable, keyMapDefs: chemicalTests, lasting: ["limitPerValue"] },
     matrixtable: { ...measurementTable, keyMapDefs: matrix },
   } satisfies Record<string, ControlType>),
 );

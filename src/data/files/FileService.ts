@@ -163,12 +163,13 @@ function describe(error: unknown): string {
 
 /** Until all templates and documents are known, none is unused. */
 function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
-  const holders = [Templates, Forms];
-  if (!holders.every(({ isLoaded }) => isLoaded)) return [];
+  if (!Templates.isLoaded || !Forms.isLoaded) return [];
   const used = new Set(keptFileNames());
-  for (const { records } of holders)
-    for (const { files } of records)
-      for (const file of files) if (file.storeId && !dropped.has(file)) used.add(file.storeId);
+  const held = [
+    ...Templates.records.flatMap(({ allFiles }) => allFiles),
+    ...Forms.records.flatMap(({ files }) => files),
+  ];
+  for (const file of held) if (file.storeId && !dropped.has(file)) used.add(file.storeId);
   return [...dropped].flatMap(({ storeId }) => (storeId && !used.has(storeId) ? storeId : []));
 }
 

@@ -4,7 +4,7 @@ import type { DataEntry } from "../../base/entries/DataEntry";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
-import type { FormerProposals } from "../../base/templates/formerProposals";
+import type { FormerSettings } from "../../base/templates/formerSettings";
 import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
@@ -83,7 +83,7 @@ export class AbstractTemplate extends record({
   keyMap: list<KeyMapRow>(),
   pages: list<PageComponent>(),
   /** The server adds to it. */
-  formerProposals: list<FormerProposals>(),
+  formerProposals: list<FormerSettings>(),
   defaultData: list<DataSet>(),
   attachments: list<AttachmentEntry>(),
   mergeSettings: value<MergeSettingsData>(() => ({})),

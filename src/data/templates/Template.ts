@@ -2,6 +2,7 @@ import { flag, map, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { fieldName } from "../../base/templates/fieldName";
 import { findFirstPageComponent, findPageComponents } from "../../base/templates/findPageComponents";
+import { formerFiles } from "../../base/templates/formerSettings";
 import {
   generateDataSchema,
   getDataFieldProperties,
@@ -32,6 +33,7 @@ import { walkPages } from "../../base/templates/walkPages";
 import { Account } from "../../core/session/Account";
 import type { DataViewList } from "../dataViews/DataViewList";
 import { DataViewLists } from "../dataViews/DataViewLists";
+import type { FileRef } from "../files/FileRef";
 import { heldFor } from "../heldFor";
 import type { List } from "../lists/List";
 import { Lists } from "../lists/Lists";
@@ -68,6 +70,12 @@ export class Template extends record(
     return [this.mergeSettings, ...this.mergeTemplates].some(
       ({ action, updateAllKeys, map = [] }) => action && (updateAllKeys || map.some(({ update }) => update)),
     );
+  }
+
+  /** With those that documents of before still show: they come to the device under the names that they have on the server. */
+  get allFiles(): FileRef[] {
+    const former = formerFiles<FileRef>(this);
+    return [...this.files, ...former.map((file) => ({ storeId: file.fileId, ...file }))];
   }
 
   /** The next automatic data key, which is then taken. */

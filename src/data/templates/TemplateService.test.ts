@@ -90,15 +90,17 @@ test("who goes on for another company gets the templates as that one sees them",
 
 test("a changed template keeps the files that it still has, and loses the others", async () => {
   const [template] = Templates.records;
-  const [kept, dropped, added] = [
+  const [kept, dropped, added, drawnOn] = [
     await addFile(),
     { ...(await addFile()), key: "_2" },
     { ...(await addFile()), key: "_3" },
+    { ...(await addFile()), key: "_4" },
   ];
-  await changeOnServer(template, { files: [kept, dropped] });
+  const pages = [{ xtype: "page", items: [{ xtype: "canvas", itemId: "_4", key: "sketch" }] }];
+  await changeOnServer(template, { pages, files: [kept, dropped, drawnOn] });
   await TemplateService.sync();
-  const [, gone] = template.files;
-  expect(await FileService.exists(gone.storeId ?? "")).toBe(true);
+  const stored = () => Promise.all([dropped, drawnOn].map(({ fileId }) => FileService.exists(fileId ?? "")));
+  expect(await stored()).toEqual([true, true]);
 
   await changeOnServer(template, { name: "Renamed", files: [kept, added] });
   const requests = await requestsDuring(TemplateService.sync);
@@ -107,7 +109,7 @@ test("a changed template keeps the files that it still has, and loses the others
     "Renamed",
     [kept.fileId, added.fileId],
   ]);
-  expect(await FileService.exists(gone.storeId ?? "")).toBe(false);
+  expect(await stored()).toEqual([false, true]); // documents of before show the picture that they were drawn on
 });
 
 test("a template comes only with all its files; one that fails doesn't stop the others", async () => {

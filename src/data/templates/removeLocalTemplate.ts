@@ -14,5 +14,5 @@ export async function dropTemplates(gone: readonly Template[]): Promise<void> {
 /** Takes a template off this device, with the files that nothing else here needs. */
 export async function removeLocalTemplate(template: Template): Promise<void> {
   await Templates.erase(template);
-  await FileService.remove(template.files);
+  await FileService.remove(template.allFiles);
 }

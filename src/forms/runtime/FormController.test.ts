@@ -4,7 +4,9 @@ import { ManualClock, setClock } from "../../base/dates/clock";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
+import { FileIO } from "../../data/files/FileIO";
 import type { FileRef } from "../../data/files/FileRef";
+import { FileService } from "../../data/files/FileService";
 import { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
@@ -388,6 +390,20 @@ test("a photo that another device has sent comes from the server: the first, whe
   });
   open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });
   expect(find("photo").get("src")).toBe("https://vexo.example/f.jpg");
+});
+
+test("a drawing shows the template's picture of the time when its document was begun", async () => {
+  const fetch = vi.spyOn(FileIO, "download").mockImplementation(async ([file]) => {
+    file.storeId = file.fileId;
+  });
+  vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => `blob:${storeId}`);
+  const [former, files] = ["old", "new"].map((fileId) => [{ key: "_p", fileId }]);
+  const { find } = openTestForm([{ xtype: "canvas", itemId: "_p", key: "p" }], {
+    document: { begunWith: "1" },
+    template: { files, formerProposals: [{ until: "2", fields: { _p: { files: former } } }] },
+  });
+  await expect.poll(() => find("p").get("src")).toBe("blob:old");
+  expect([find("p").get("srcLock"), fetch.mock.calls.length]).toEqual([true, 1]);
 });
 
 test("a constant is worked out at the start, and empties nothing where it has no result", () => {

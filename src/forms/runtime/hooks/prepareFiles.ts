@@ -1,6 +1,8 @@
 import { firstFiles } from "../../../base/entries/firstContents";
 import { raise } from "../../../base/events/raise";
+import { templateFilesOf } from "../../../base/templates/formerSettings";
 import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
+import { FileIO } from "../../../data/files/FileIO";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
@@ -16,13 +18,15 @@ export function prepareFiles(form: OpenForm, component: Component): void {
   if (form.mode === "print") component.set({ showsFullSize: true });
   const sourceKey = dataKey && form.repeaters.toSource(dataKey);
   const isOwn = ({ key }: FileRef) => key === sourceKey || key === itemId;
-  const files = [...form.template.files.filter(isOwn), ...firstFiles(form.document.files.filter(isOwn))];
+  const { document, template, mode } = form;
+  const ofTemplate = mode === "design" ? template.files : templateFilesOf(document, template);
+  const files = [...ofTemplate.filter(isOwn), ...firstFiles(document.files.filter(isOwn))];
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";
     // A file with an address isn't on this device yet: the name in the store is that of the device that sent it.
     if (file.url) showAddress(form, component, file.url, property);
-    else if (file.storeId) void showStored(component, file, property);
+    else if (file.storeId || file.fileId) void showStored(component, file, property);
   }
 }
 
@@ -48,15 +52,17 @@ export function prepareAttachmentButton(form: OpenForm, button: AttachmentButton
 }
 
 async function showStored(control: FileControl, file: FileRef, property: string): Promise<void> {
-  const { storeId, fileId } = file;
   try {
-    const address = await FileService.getURL(storeId!, control.ended);
+    // What a template had once comes to the device when a document of that time is opened.
+    if (!file.storeId) await FileIO.download([file]);
+    const address = await FileService.getURL(file.storeId!, control.ended);
     if (control.isDestroyed) return;
     control.setSrc(address, property);
     if (file.key === control.itemId) control.set({ [`${property}Lock`]: true });
   } catch {
     if (control.isDestroyed) return;
     control.setLoadingFailed(property);
+    const { storeId, fileId } = file;
     raise({ msg: `Missing file (storeId: ${storeId}, fileId: ${fileId})`, sourceClass: "prepareFiles" });
   }
 }

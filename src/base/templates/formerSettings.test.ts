@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { pagesOf, templateFilesOf, withFormerSettings } from "./formerSettings";
+
+type Settings = { picture?: string; [name: string]: unknown };
+
+/** A template with one component, or none yet. */
+function templateOf(lastChange: string, xtype: string, settings: Settings | undefined) {
+  const { picture, ...component } = settings ?? {};
+  const items = settings ? [{ xtype, itemId: "_a", key: "a", ...component }] : [];
+  const files = picture ? [{ key: "_a", fileId: picture }] : [];
+  return { lastChange, pages: [{ xtype: "page", items }], files };
+}
+
+test.each<[string, string, before: Settings | undefined, after: Settings, kept: Settings]>([
+  [
+    "what a chart's numbers mean",
+    "measurementtable",
+    { blockSize: 2 },
+    { absoluteValues: true },
+    { blockSize: 2 },
+  ],
+  ["no widths", "chemicaltesttable", { width: 1 }, { width: 2, limitPerValue: true }, { width: 2 }],
+  ["the picture that was drawn on", "canvas", { picture: "old" }, { picture: "new" }, { picture: "old" }],
+  ["that a drawing had no picture", "canvas", {}, { picture: "new" }, {}],
+  [
+    "nothing of a chart that it didn't have",
+    "chemicaltesttable",
+    undefined,
+    { limitPerValue: true },
+    { limitPerValue: true },
+  ],
+  ["no proposal for a field that it didn't have", "textfield", undefined, { value: "new" }, {}],
+])("of a changed template, a document keeps %s", (_what, xtype, before, after, kept) => {
+  const first = withFormerSettings(templateOf("2", xtype, after), templateOf("1", xtype, before));
+  const template = withFormerSettings(templateOf("3", xtype, after), first);
+  const shown = (begunWith: string) => {
+    const [page] = pagesOf({ begunWith }, template);
+    const [file] = templateFilesOf({ begunWith }, template);
+    return { ...page.items?.[0], picture: file?.fileId };
+  };
+  const common = { xtype, itemId: "_a", key: "a" };
+  expect([shown("1"), shown("2")]).toEqual([
+    { ...common, ...kept },
+    { ...common, ...after },
+  ]);
+});

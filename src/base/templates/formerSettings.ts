@@ -1,0 +1,128 @@
+import { groupBy } from "../values/groupBy";
+import { isBlank } from "../values/isEmpty";
+import { isSameData } from "../values/isSameData";
+import { controlType } from "./controlTypes";
+import type { PageComponent } from "./PageComponent";
+import { getPagesTranslated, type Translations } from "./translations";
+import { walkPages } from "./walkPages";
+
+/** Some settings of a component. What was unset is null. */
+type Settings = Readonly<Record<string, unknown>>;
+
+/** What a template said until it was changed. Documents that were begun before go on saying it. */
+export interface FormerSettings {
+  /** The template's `lastChange` from then on. */
+  until: string;
+  /** Of each component, by its item id, those settings that are others now. */
+  fields: Record<string, Settings>;
+}
+
+/** A template's own file, such as the picture that a drawing begins with. */
+interface TemplateFile {
+  /** The item id of its component. */
+  key: string;
+  property?: string;
+  fileId?: string | null;
+}
+
+interface ChangingTemplate<File extends TemplateFile = TemplateFile> {
+  readonly pages?: readonly PageComponent[];
+  readonly files?: readonly File[];
+  /** The earliest first. */
+  readonly formerProposals?: readonly FormerSettings[];
+}
+
+interface BegunDocument {
+  readonly begunWith?: string;
+}
+
+/** The first templates that kept what their fields had proposed left out what was unset. */
+const noProposal: Settings = { value: null, checked: null };
+
+/** A changed template that knows what it said before. */
+export function withFormerSettings<T extends ChangingTemplate & { lastChange: string }>(
+  template: T,
+  before: ChangingTemplate,
+): T {
+  const [had, has] = [before, template].map(componentsIn);
+  const fields = Object.fromEntries(
+    [...new Map([...had, ...has])].flatMap(([itemId, { xtype }]) => {
+      const { proposals = [], lasting = [] } = controlType(xtype);
+      const [former, present] = [had.get(itemId), has.get(itemId)];
+      // In documents of before, a field that was added proposes nothing; all else about it is as it is now.
+      const changed = (former ? [...proposals, ...lasting] : proposals).filter(
+        (name) => !isSameData(settingOf(former, name), settingOf(present, name)),
+      );
+      return changed.length > 0
+        ? [[itemId, Object.fromEntries(changed.map((name) => [name, settingOf(former, name)]))]]
+        : [];
+    }),
+  );
+  const { formerProposals = [] } = before;
+  if (Object.keys(fields).length === 0) return { ...template, formerProposals };
+  return { ...template, formerProposals: [...formerProposals, { until: template.lastChange, fields }] };
+}
+
+/** A document's pages in the given language, with what its template said when the document was begun. */
+export function pagesOf(
+  document: BegunDocument,
+  template: ChangingTemplate & { readonly translations?: Translations },
+  language?: string | null,
+): PageComponent[] {
+  const copy = getPagesTranslated(template.pages ?? [], template.translations ?? {}, language);
+  const former = saidBefore(document, template);
+  walkPages(copy, (component) => {
+    const { files: _, ...settings } = former.get(component.itemId ?? "") ?? {};
+    for (const name in settings) component[name] = settings[name] ?? undefined;
+  });
+  return copy;
+}
+
+/** The template's own files for a document: those that lay there when it was begun. */
+export function templateFilesOf<File extends TemplateFile>(
+  document: BegunDocument,
+  template: ChangingTemplate<File>,
+): File[] {
+  const former = [...saidBefore(document, template)].filter(([, { files }]) => files !== undefined);
+  const replaced = new Set(former.map(([itemId]) => itemId));
+  const present = (template.files ?? []).filter(({ key }) => !replaced.has(key));
+  return [...present, ...former.flatMap(([, { files }]) => (files as File[] | null) ?? [])];
+}
+
+/** The files that documents of before still show. */
+export function formerFiles<File extends TemplateFile>({
+  formerProposals = [],
+}: ChangingTemplate<File>): File[] {
+  const settings = formerProposals.flatMap(({ fields }) => Object.values(fields));
+  return settings.flatMap(({ files }) => (files as File[] | null | undefined) ?? []);
+}
+
+function saidBefore(
+  { begunWith = "" }: BegunDocument,
+  { formerProposals = [] }: ChangingTemplate,
+): ReadonlyMap<string, Settings> {
+  const former = new Map<string, Settings>();
+  for (const { fields } of formerProposals.filter(({ until }) => begunWith < until).reverse())
+    for (const [itemId, settings] of Object.entries(fields)) {
+      const isEmpty = Object.keys(settings).length === 0;
+      former.set(itemId, { ...former.get(itemId), ...(isEmpty ? noProposal : settings) });
+    }
+  return former;
+}
+
+/** What can hold data, by item id, with the files that the template has for it. */
+function componentsIn({ pages = [], files = [] }: ChangingTemplate): ReadonlyMap<string, PageComponent> {
+  const filesOf = groupBy(files, ({ key }) => key);
+  return new Map(
+    walkPages(pages, (component): [string, PageComponent] | undefined => {
+      const { itemId, key } = component;
+      const own = filesOf.get(itemId ?? "")?.map(({ key, property, fileId }) => ({ key, property, fileId }));
+      return itemId && key ? [itemId, { ...component, files: own }] : undefined;
+    }),
+  );
+}
+
+function settingOf(component: PageComponent | undefined, name: string): unknown {
+  const value = component?.[name];
+  return isBlank(value) || value === false ? null : value;
+}
