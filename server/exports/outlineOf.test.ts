@@ -10,7 +10,8 @@ function print(xtype: string, values: Record<string, unknown>, settings = {}, re
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
   const listReference = { type: "user", listId: "points" };
-  const keyMap = [{ key: "a.mp", listReference }, { key: "a._", listReference }, { key: "a._-display" }];
+  const choices = [{ key: "a._", listReference }, { key: "a._-display" }];
+  const keyMap = [{ key: "a.mp", listReference }, ...(xtype === "vexo-tagfield" ? choices : [])];
   const pages = [{ xtype: "page", items }];
   const template = { name: "T", pages, keyMap, repeaters, files: [], attachments: [] };
   const points = { valueField: true, items: [{ t: "Chest width", v: "ch" }] };

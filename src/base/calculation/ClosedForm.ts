@@ -8,6 +8,7 @@ import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
 import type { FormulaInput } from "./bindRows";
 import { Calculations } from "./Calculations";
+import { convertedChoices } from "./convertedChoices";
 import type { DerivingForm } from "./Derived";
 import { Engine } from "./Engine";
 import { FormulaInputs } from "./FormulaInputs";
@@ -62,6 +63,7 @@ export class ClosedForm implements DerivingForm {
     );
     for (const follow of [renamedChoices, chosenButtons])
       for (const { k, v } of follow(this.document, pages)) this.setDerivedValue(k, v);
+    for (const { k, v } of convertedChoices(this.document, keyMap)) this.setDerivedValue(k, v);
     this.calculations.touch();
     this.calculations.settle();
   }

@@ -1,3 +1,4 @@
+import { convertedChoices } from "../../base/calculation/convertedChoices";
 import { chosenButtons, renamedChoices } from "../../base/calculation/radioChoices";
 import { wait } from "../../base/dates/clock";
 import type { DataEntry } from "../../base/entries/DataEntry";
@@ -49,6 +50,7 @@ export class FormController {
         for (const { k, v } of changes) form.values.setValue(k, v);
       };
       follow(renamedChoices(document, template.pages));
+      follow(convertedChoices(document, template.keyMap));
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
