@@ -147,6 +147,29 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   ]);
 });
 
+test("filters and roles find a field's value once the field takes several choices", async () => {
+  const { admin, inspector, inspectorRole: role } = examples;
+  const list = { ...field("_a", "a"), xtype: "combo" };
+  const templateId = await add({ name: "Fibres", ...design(list) });
+  const segments = [{ data: [{ k: "a", v: "CO", negate: true }] }];
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: { segments } });
+  const filter = { name: "Cotton", template: [templateId], fieldValues: ["a-display:Cotton"] };
+  const { queryId } = (await admin.post("userfilter/", filter)).json;
+
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { lastChange, ...design({ ...list, xtype: "vexo-tagfield" }) });
+  const seen = async (k: string, v: string) => {
+    const { formId } = (await admin.post("form/", { templateId, data: [{ k, v }] })).json;
+    return (await inspector.get(`form/${formId}`)).status === 200;
+  };
+  const areSeen = [await seen("a", "CO"), await seen("a.0._", "CO"), await seen("a.0._", "WO")];
+  expect(areSeen).toEqual([false, false, true]);
+  const filters: { queryId: string }[] = (await admin.get("userfilter/")).json.children;
+  const found = filters.find((each) => each.queryId === queryId);
+  expect(found).toMatchObject({ fieldValues: ["a._-display:Cotton"] });
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
+});
+
 test("a field that is mapped to the one with the same key still is when either of them moves", async () => {
   const { admin } = examples;
   const same = design(field("_a", "a"), field("_b", "b"), box());

@@ -1,3 +1,4 @@
+import { withConverted } from "../../src/base/templates/convertedKeys.ts";
 import {
   followKey,
   idsIn,
@@ -33,7 +34,8 @@ const isOfTranslation: Test = (name) => name === "from" || name === "to";
  */
 export function followFields(store: Store, template: Template, before: Template): Template {
   const restricted = stayRestricted(template, before);
-  const moved = movedKeys(idsIn(before.pages), idsIn(template.pages));
+  const components = movedKeys(idsIn(before.pages), idsIn(template.pages));
+  const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
   if (!moved) return restricted;
   const follow: Follow = (key) => followKey(moved, key);

@@ -22,7 +22,7 @@ import type { Template } from "./Template.ts";
 export function followInRoles(store: Store, template: Template, before: Template, moved?: MovedKeys): void {
   const { tenantId, templateId } = template;
   const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
-  if (!moves.length) return;
+  if (!moves.length && !moved) return;
   const earlierKeys = new Set(before.keyMap.map(({ key }) => key));
   const follow = (key: string) => (moved ? followKey(moved, key) : key);
   /** Where another field was that stays, or had a copy, older documents have other values. */

@@ -21,7 +21,7 @@ import { pageSize } from "../ui/pageSize";
 import { type AnyController, ViewController } from "../ui/screens";
 import { containers } from "./catalog/componentCatalog";
 import { FormEditorNode, outermost } from "./page/FormEditorNode";
-import { followReferences } from "./page/followReferences";
+import { followConverted, followReferences } from "./page/followReferences";
 import { PageTree } from "./page/PageTree";
 import { PropertiesController } from "./properties/PropertiesController";
 import { FormEditorController } from "./structure/FormEditorController";
@@ -83,7 +83,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     Templates.batch(() => {
       if (work() === false) return;
       const page = this.#savePage();
-      if (schema) this.template.updateProperties(this.template.lastIds.data?.map(({ id }) => id));
+      if (schema) this.#updateSchema();
       if (schema && redraw) formController.initCalculationEngine();
       if (redraw) this.canvas.design.refreshPage(copyPages([page])[0]);
       this.properties.refresh();
@@ -186,6 +186,13 @@ export class DesignerController extends ViewController<{ template: Template }> {
     this.#shown.add(page);
     this.template.set({ pages: changed, ...followReferences(this.template, pages, changed), dirty: true });
     return page;
+  }
+
+  #updateSchema(): void {
+    const { template } = this;
+    const { keyMap, lastIds } = template;
+    template.updateProperties(lastIds.data?.map(({ id }) => id));
+    template.set(followConverted(template, keyMap));
   }
 
   #notePages(): void {

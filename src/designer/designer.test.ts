@@ -472,6 +472,21 @@ test("what names a field that is copied along means its copy", () => {
   expect([button.destination, label.contentTpl]).toEqual(["b", `{${field.key}} {o}`]);
 });
 
+test("what names a field's value still finds it once the field is of another kind", () => {
+  const { editor, template, select, items } = openDesigner(
+    [pageOf([{ xtype: "combo", key: "a" }, { xtype: "printlabel", contentTpl: "{a-display}" }, text("b")])],
+    { titleTpl: "{a}", calculations: [{ display: "{b}", formula: "{a-display} + {a}" }] },
+  );
+  select("_a");
+  const named = (xtype: string) => {
+    editor.switchComponents(xtype);
+    return [items()[1].contentTpl, template.titleTpl, template.calculations[0].formula];
+  };
+  expect(named("vexo-tagfield")).toEqual(["{a._-display}", "{a._}", "{a._-display} + {a._}"]);
+  expect(named("combo")).toEqual(["{a-display}", "{a}", "{a-display} + {a}"]);
+  expect(named("textfield")).toEqual(["{a}", "{a}", "{a} + {a}"]);
+});
+
 test("a component becomes none that can't hold what is in it", () => {
   const { editor, select, items, notices } = openDesigner([
     pageOf([

@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Translations } from "../../base/templates/translations";
@@ -27,6 +28,17 @@ export function followReferences(
     ...followed,
     ...(paths.moved && { translations: withIds(translations, paths.moved) }),
   };
+}
+
+/** What a template's texts and formulas say of its fields' values, once some fields have become others of another kind. */
+export function followConverted(template: Template, before: Template["keyMap"]): Partial<Template> {
+  const moved = withConverted(undefined, before, template.keyMap);
+  if (!moved) return {};
+  const { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles } = template;
+  const variables = template.getCalculationVariables();
+  return withOtherTexts({ pages, titleTpl, fileTpl, calculations, translations, conditionalStyles }, (text) =>
+    followInBraces(moved, text, variables),
+  );
 }
 
 function withKeys(template: Template, pages: readonly PageComponent[], moved: MovedKeys): Partial<Template> {
