@@ -1,4 +1,5 @@
 import { serialize } from "node:v8";
+import { reader } from "../../src/base/dates/timeZone.ts";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { orRefused, type Refused } from "../http/Refusal.ts";
@@ -9,11 +10,12 @@ import { readStore } from "../store/openStore.ts";
 import { exportKinds } from "./exportKinds.ts";
 import type { FileOrder, PackedFile } from "./planFile.ts";
 
-/** Runs in a reader's thread. Numbers are written as on the screen of who has ordered the file. */
+/** Runs in a reader's thread. Numbers, days and times are written as on the screen of who has ordered the file. */
 export function answer(database: Database, { kind, order, caller, folder }: FileOrder): PackedFile | Refused {
   const access = new FormAccess(readStore(database), Caller.from(caller));
   const usual = { ...separators };
   Object.assign(separators, numberMarksOf(caller.user));
+  reader.timeZone = caller.timeZone;
   try {
     return orRefused(() => {
       const { name, type, content } = exportKinds[kind].plan(order, access, folder);
@@ -21,5 +23,6 @@ export function answer(database: Database, { kind, order, caller, folder }: File
     });
   } finally {
     Object.assign(separators, usual);
+    reader.timeZone = undefined;
   }
 }

@@ -1,4 +1,3 @@
-import { clock } from "../../src/base/dates/clock.ts";
 import type { Database } from "../store/Database.ts";
 import { type OpenValue, Sql } from "../store/sql.ts";
 import { FormMemory } from "./FormMemory.ts";
@@ -21,22 +20,19 @@ export class FilteredRows {
   }
 
   #rowsOf({ among: { text, values }, ...conditions }: OpenValue): string {
-    // What a condition calls today is over at midnight.
-    const today = new Date(clock.now()).toISOString().slice(0, 10);
     const rows = this.database.rows(new Sql(text, values));
-    const name = JSON.stringify([today, conditions]);
-    const { restrictor, readerId, tags, designers, secretKeys } = conditions;
+    const name = JSON.stringify(conditions);
+    const { restrictor, readerId, today, tags, designers, secretKeys } = conditions;
     const known = {
       tags: new Map(tags.map((tag) => [tag.tagId, tag])),
       templates: new Map(designers.map(([templateId, tenantId]) => [templateId, { tenantId }])),
     };
     const isMet = this.memory.recall(name, rows, (form) =>
-      meetsConditions(
-        form.content,
-        restrictor,
-        tagsOn(known, form, readerId),
-        secretKeys[form.content.templateId],
-      ),
+      meetsConditions(form.content, restrictor, {
+        today,
+        tags: tagsOn(known, form, readerId),
+        secrets: secretKeys[form.content.templateId],
+      }),
     );
     return JSON.stringify(rows.filter((seq) => isMet.get(seq)));
   }

@@ -214,6 +214,7 @@ export class FormAccess {
     return forms.meets(this.caller.tenantId, isCovered, {
       restrictor,
       readerId: this.caller.tenantId,
+      today: this.caller.today,
       tags: namesTags
         ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
         : [],
@@ -309,7 +310,8 @@ export class FormAccess {
     const { store, caller } = this;
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
-    return meetsConditions(content, role.restrictor, tagsOn(store, form, caller.tenantId), secrets);
+    const tags = tagsOn(store, form, caller.tenantId);
+    return meetsConditions(content, role.restrictor, { today: caller.today, tags, secrets });
   }
 
   #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {

@@ -7,7 +7,7 @@ const values = {
   done: false,
   size: 1.2,
   code: "007",
-  due: new Date().toISOString(),
+  due: "2026-03-01T10:00:00Z",
   lands: ["NO", "VN"],
   "rows.1.n": 3,
 };
@@ -36,5 +36,5 @@ test.each([
   ["due<NOW(7", false],
   ["due<NOW(999999999999)", false],
 ])("a filter covers no more than it says: %s", (text, isMet) => {
-  expect(meetsConditions(form, Restrictor.serializer(text))).toBe(isMet);
+  expect(meetsConditions(form, Restrictor.serializer(text), { today: "2026-03-01" })).toBe(isMet);
 });

@@ -1,4 +1,3 @@
-import { clock } from "../../src/base/dates/clock.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -8,20 +7,27 @@ import type { SecretKeys } from "../store/sql.ts";
 import { applies } from "../templates/restrictionFor.ts";
 import type { FormContent } from "./Form.ts";
 
+/** In milliseconds. */
+const DAY = 24 * 3600 * 1000;
+
 type Judged = Pick<FormContent, "tags" | "data">;
+/** For whom conditions are judged. */
+interface Reader {
+  /** Their day, as "2026-03-01". */
+  today: string;
+  /** The document's tags that their company sees: conditions name them by id or name. */
+  tags?: readonly Pick<TagName, "tagId" | "name">[];
+  /** A condition that names one is never met, negated or not: it would tell something of the value. */
+  secrets?: SecretKeys;
+}
 /** Missing where two values can't be compared: then neither a condition nor its negation is met. */
 type Verdict = boolean | undefined;
 
-/**
- * Whether a document meets all conditions of one of the groups. Without any group, every document does.
- * Conditions name tags by their ids or names, and go by those that the reader's company sees.
- * A condition that names a secret key is never met, negated or not: it would tell something of the value.
- */
+/** Whether a document meets all conditions of one of the groups. Without any group, every document does. */
 export function meetsConditions(
   form: Judged,
   restrictor: Restrictor | null | undefined,
-  tags: readonly Pick<TagName, "tagId" | "name">[] = [],
-  secrets?: SecretKeys,
+  { today, tags = [], secrets }: Reader,
 ): boolean {
   const groups = restrictor?.segments ?? [];
   if (groups.length === 0) return true;
@@ -33,7 +39,7 @@ export function meetsConditions(
     const { k, v, symbol = ":", negate = false } = condition;
     if (keysIn(condition).some(isSecret)) return false;
     const values = k === "$tag" ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesOf(k);
-    const test = testFor(valuesOf, symbol, v);
+    const test = testFor(valuesOf, symbol, v, today);
     const known = values.length ? values : [null];
     return negate ? known.every((value) => test(value) === false) : known.some((value) => test(value));
   };
@@ -63,11 +69,16 @@ function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
-function testFor(valuesOf: ValuesOf, symbol: string, wanted: unknown): (value: unknown) => Verdict {
+function testFor(
+  valuesOf: ValuesOf,
+  symbol: string,
+  wanted: unknown,
+  today: string,
+): (value: unknown) => Verdict {
   const text = typeof wanted === "string" ? wanted : "";
   const days = /^NOW\(([+-]?\d+)?\)$/i.exec(text);
   if (days) {
-    const day = new Date(clock.now() + Number(days[1] ?? 0) * 24 * 3600 * 1000).toJSON()?.slice(0, 10);
+    const day = new Date(Date.parse(today) + Number(days[1] ?? 0) * DAY).toJSON()?.slice(0, 10);
     return (value) => holds(dayOf(value), symbol, day);
   }
   const key = otherKey(wanted);

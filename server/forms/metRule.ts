@@ -27,7 +27,8 @@ export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistR
   const access = new FormAccess(store, Caller.of(store, user, tenant));
   if (!access.may("view", form)) return false;
   const content = access.restrictionOf(form).readable(form.content);
-  return meetsConditions(content, restrictor, tagsOn(store, form, tenantId));
+  const { today } = access.caller;
+  return meetsConditions(content, restrictor, { today, tags: tagsOn(store, form, tenantId) });
 }
 
 /** Has a thread look through a long document, and does something with the first rule of a user that it meets. */

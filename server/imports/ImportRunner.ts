@@ -24,8 +24,6 @@ interface Source {
   divs: string[];
   bytes: Buffer;
   map: Import["map"];
-  /** The user's day. */
-  today: Date | undefined;
 }
 
 /** Makes a document of each line of an uploaded file, in the background. A line that is wrong is left out and named. */
@@ -83,8 +81,8 @@ export class ImportRunner {
     try {
       const { header, portions, delimiter, doubtful, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
-      const { access, template, map, today } = source;
-      const reader = new LineReader(access, template, header, map, today, delimiter);
+      const { access, template, map } = source;
+      const reader = new LineReader(access, template, header, map, delimiter);
       await reader.loadDataViews();
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       const notes = [

@@ -3,6 +3,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { DATE_FORMAT, parseTypedDate } from "../../src/base/dates/dates.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
+import { clockTime } from "../../src/base/dates/timeZone.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
@@ -69,6 +70,8 @@ interface Column {
 export class LineReader {
   readonly #columns: (Column | undefined)[];
   readonly #marks = new TableMarks();
+  /** The user's day, from which limits of dates are counted. */
+  readonly #today: Date;
   readonly unknownHeads: string[];
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
@@ -78,11 +81,10 @@ export class LineReader {
     readonly template: Template,
     header: readonly unknown[],
     map: Import["map"] = [],
-    /** The user's day, from which limits of dates are counted. */
-    readonly today = new Date(clock.now()),
     /** What separates the cells of a CSV file. */
     readonly delimiter?: string,
   ) {
+    this.#today = clockTime(clock.now(), access.caller.timeZone);
     const fields = importedFields(template);
     const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
       firstByName(fields, (field) => [field[member]]),
@@ -222,7 +224,7 @@ export class LineReader {
 
   #refusalOf({ component, pattern }: Column, value: unknown, text: string): string | undefined {
     if (pattern && this.#misfits.has(`${pattern}\n${text}`)) return WRONG_FORM;
-    return component && refusalOf(component, value, this.today);
+    return component && refusalOf(component, value, this.#today);
   }
 
   #valueOf(text: string, type: string, component: PageComponent | undefined): unknown {

@@ -5,6 +5,8 @@ import readExcelFile from "read-excel-file/node";
 import sharp from "sharp";
 import { extractText } from "unpdf";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { clockTime } from "../../src/base/dates/timeZone.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { openStore, type Store } from "../store/openStore.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
@@ -139,6 +141,22 @@ test("results read in files as on the screen of who has ordered them", async () 
   expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(
     expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "ND", 0.375]),
   );
+});
+
+test.each([
+  ["Pacific/Kiritimati", "02 Mar 2026"],
+  ["Pacific/Pago_Pago", "28 Feb 2026"],
+])("a PDF has the days of its reader, who is in %s", async (timeZone, day) => {
+  const pages = [{ xtype: "page", items: [field("datefield", "day")] }];
+  const { templateId } = (await admin.post("template/", { name: "Day", published: true, pages })).json;
+  const data = [{ k: "day", v: "2026-03-01T10:30:00Z" }];
+  const { json } = await admin.post("form/", { templateId, title: "Moment", data });
+  const reader = await TestClient.signedIn(examples.server.address);
+  reader.travelTo(timeZone);
+  const pdf = await exported("pdf", { formIds: [json.formId] }, reader);
+  const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
+  const changedOn = formatDate(clockTime(Date.parse(json.lastChange), timeZone), "d M Y");
+  expect(text.match(/\d\d \w{3} \d{4}/g)).toEqual([changedOn, day]);
 });
 
 test("a PDF has the items of lists in its reader's language", async () => {

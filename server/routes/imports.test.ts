@@ -1,7 +1,8 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import writeExcelFile from "write-excel-file/node";
+import { ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -34,8 +35,8 @@ function upload(
   });
 }
 
-async function imported(content: string | Buffer, id = importId, query = ""): Promise<string[]> {
-  const { sessionId } = await (await upload(content, examples.admin, {}, `${id}/job/${query}`)).json();
+async function imported(content: string | Buffer, id = importId): Promise<string[]> {
+  const { sessionId } = await (await upload(content, examples.admin, {}, `${id}/job/`)).json();
   return (await examples.admin.get(`import/job/${sessionId}`)).json.msg.split("\n");
 }
 
@@ -205,7 +206,9 @@ test("an import stores what a field takes when it is typed, and names the rest",
 
   const lines = typed.map(([, text], at) => `TY-${10 + at}${";".repeat(at + 1)}${text}`);
   const header = ["order", ...fields.map(({ key }) => key)].join(";");
-  const notes = await imported([header, ...lines].join("\n"), id, "?today=2026-03-01");
+  onTestFinished(() => setClock());
+  setClock(new ManualClock(Date.parse("2026-03-01T12:00:00Z")));
+  const notes = await imported([header, ...lines].join("\n"), id);
   const refused = typed.flatMap(([, text, stored, reason], at) =>
     stored === undefined ? `Line ${at + 2} was left out: "${text}" doesn't fit "f${at}"${reason}` : [],
   );

@@ -1,6 +1,5 @@
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
-import { readDate } from "../../src/base/dates/dates.ts";
 import { buildWorkbook } from "../exports/buildWorkbook.ts";
 import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
@@ -8,7 +7,7 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, MEGABYTE, text } from "../http/schemas.ts";
+import { MEGABYTE } from "../http/schemas.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
@@ -38,16 +37,15 @@ export function importRoutes(app: Api, { store }: Server): void {
     }));
   });
 
-  app.post("/import/:importId/job", { ...slow, ...asks({ today: text }) }, async (request) => {
+  app.post("/import/:importId/job", slow, async (request) => {
     importOf(request);
-    const today = readDate(request.query.today);
     const { value: part } = await partsOf(request, MOST_BYTES).next();
     if (!part) throw new Refusal(400, "The request holds no files.");
     const bytes = await buffer(wholeOf(part));
     return store.transaction(() => {
       renewCaller(request);
       const access = new FormAccess(store, request.caller);
-      const source = { access, template: templateOf(request), bytes, today };
+      const source = { access, template: templateOf(request), bytes };
       const id = idForNew(request, 0, hasEndedInVain);
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);

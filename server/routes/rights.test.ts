@@ -37,6 +37,31 @@ test("a role's templates and filter decide which documents its holder finds; the
   await admin.put(`users/${userId}`, { view: "", userRoleIds });
 });
 
+test.each(["Pacific/Kiritimati", "Pacific/Pago_Pago"])(
+  "what a role's filter calls today is the day of its holder, who is in %s",
+  async (timeZone) => {
+    const { admin, server } = examples;
+    const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+    const { templateId } = (await admin.post("template/", { name: "Due", published: true })).json;
+    const day = new Date().toLocaleDateString("sv", { timeZone });
+    const { formId } = (await admin.post("form/", { templateId, data: [{ k: "due", v: day }] })).json;
+    const restrictor = { segments: [{ data: [{ k: "due", v: "NOW()" }] }] };
+    const { roleId } = (await admin.post("account/role/", { name: "Due", view: "All", restrictor })).json;
+    await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+
+    const holder = await TestClient.signedIn(server.address, "inspector@vexo.example");
+    const found = async () => [
+      (await holder.get(`form/?template=${templateId}`)).json.total,
+      (await holder.get(`form/${formId}`)).status,
+    ];
+    holder.travelTo(timeZone);
+    expect(await found()).toEqual([1, 200]);
+    holder.travelTo(timeZone === "Pacific/Pago_Pago" ? "Pacific/Kiritimati" : "Pacific/Pago_Pago");
+    expect(await found()).toEqual([0, 404]);
+    await admin.put(`users/${userId}`, { userRoleIds });
+  },
+);
+
 test("a user's dividers keep them out of other dividers, and a filter knows a tag by its name", async () => {
   const { admin, inspector } = examples;
   const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });

@@ -237,6 +237,6 @@ const blankUser = {
   del: false,
 };
 
-function shown({ tenantId, otherTenantIds, serviceLevel, ownAddress, ...user }: User): Item {
+function shown({ tenantId, otherTenantIds, serviceLevel, ownAddress, timeZone, ...user }: User): Item {
   return user;
 }

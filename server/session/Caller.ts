@@ -1,30 +1,49 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { clockTime } from "../../src/base/dates/timeZone.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, Tenant, User } from "../store/records.ts";
 
 /** What reaches a thread of a caller that is sent to it. */
-export type SentCaller = Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
+export type SentCaller = Pick<Caller, "session" | "user" | "tenant" | "roleIds" | "timeZone">;
 
 /** Who sends a request, and for which tenant. */
 export class Caller {
+  #today: string | undefined;
+
   constructor(
     readonly session: Session,
     readonly user: User,
     readonly tenant: Tenant,
     /** The user's roles, and those of partners that they are copies of: partners name their own ones. */
     readonly roleIds: string[],
+    /** Where the user is. */
+    readonly timeZone = user.timeZone,
   ) {}
 
   /** Without a session for somebody who has sent no request, to find out what they may do. */
-  static of({ roles }: Pick<Store, "roles">, user: User, tenant: Tenant, session?: Session): Caller {
+  static of(
+    { roles }: Pick<Store, "roles">,
+    user: User,
+    tenant: Tenant,
+    session?: Session,
+    timeZone?: string,
+  ): Caller {
     const none = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
     const originIds = user.userRoleIds.flatMap((roleId) => roles.get(roleId)?.syncInjectOriginId ?? []);
-    return new Caller(session ?? none, user, tenant, [...user.userRoleIds, ...originIds]);
+    return new Caller(session ?? none, user, tenant, [...user.userRoleIds, ...originIds], timeZone);
   }
 
   /** In whose name a thread works. */
-  static from({ session, user, tenant, roleIds }: SentCaller): Caller {
-    return new Caller(session, user, tenant, roleIds);
+  static from({ session, user, tenant, roleIds, timeZone }: SentCaller): Caller {
+    return new Caller(session, user, tenant, roleIds, timeZone);
+  }
+
+  /** The user's day, as "2026-03-01". */
+  get today(): string {
+    this.#today ??= formatDate(clockTime(clock.now(), this.timeZone), "Y-m-d");
+    return this.#today;
   }
 
   get userId(): string {

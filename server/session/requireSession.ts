@@ -5,7 +5,7 @@ import type { Store } from "../store/openStore.ts";
 import { Caller } from "./Caller.ts";
 import { tenantsOf } from "./profileOf.ts";
 import { equalSecrets, hashSecret } from "./secrets.ts";
-import { SESSION_COOKIE } from "./sessions.ts";
+import { SESSION_COOKIE, timeZoneOf } from "./sessions.ts";
 
 declare module "fastify" {
   interface FastifyRequest {
@@ -68,5 +68,5 @@ export function presentCaller(request: FastifyRequest, store: Store): Caller | u
   const user = session && store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
   if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) return undefined;
-  return Caller.of(store, user, tenant, session);
+  return Caller.of(store, user, tenant, session, timeZoneOf(request));
 }

@@ -1,5 +1,6 @@
-import type { FastifyReply } from "fastify";
+import type { FastifyReply, FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
+import { TIME_ZONE_COOKIE, timeZoneCalled } from "../../src/base/dates/timeZone.ts";
 import { isDiskFull } from "../store/isDiskFull.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, User } from "../store/records.ts";
@@ -25,7 +26,9 @@ export async function startSession(
   const session = { sessionId: hashSecret(secret), userId, tenantId, expiry };
   await writeOrHold(store, session, () => {
     endExpiredSessions(store);
-    store.users.change(store.users.get(userId)!, { ...learned, lastLogin: new Date(now).toISOString() });
+    const user = store.users.get(userId)!;
+    const timeZone = timeZoneOf(reply.request) ?? user.timeZone;
+    store.users.change(user, { ...learned, timeZone, lastLogin: new Date(now).toISOString() });
     store.sessions.put(session);
   });
   reply.setCookie(SESSION_COOKIE, secret, {
@@ -36,6 +39,11 @@ export async function startSession(
     expires: new Date(expiry),
   });
   return session;
+}
+
+/** Where the sender of a request is, as the page says. */
+export function timeZoneOf({ cookies }: FastifyRequest): string | undefined {
+  return timeZoneCalled(cookies[TIME_ZONE_COOKIE]);
 }
 
 /** The session goes on for another company or partner. */

@@ -66,6 +66,8 @@ export interface User extends Owned, Partial<Record<Right, Level>> {
   serviceLevel?: number;
   /** A path on this server. */
   photoUrl?: string;
+  /** Where the user has signed in last. */
+  timeZone?: string;
   /** Where the user has read a mail of ours, or as whom Microsoft knows them. Without one, nobody has used the account yet. */
   ownAddress?: string;
 }

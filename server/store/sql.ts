@@ -9,6 +9,8 @@ export interface OpenValue {
   restrictor: Restrictor;
   /** Whose people the conditions are for. */
   readerId: string;
+  /** Their day: what a condition calls today is over at midnight. */
+  today: string;
   /** All tags, and whose each template is, if the conditions name tags. */
   tags: TagName[];
   designers: [templateId: string, tenantId: string][];

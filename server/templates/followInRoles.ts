@@ -50,9 +50,9 @@ export function followInRoles(store: Store, template: Template, before: Template
 }
 
 function isMetByNothing(condition: Condition): boolean {
-  return (
-    condition.k !== "$tag" && meetsConditions({ tags: [], data: [] }, { segments: [{ data: [condition] }] })
-  );
+  if (condition.k === "$tag") return false;
+  const anyDay = { today: "2000-01-01" };
+  return meetsConditions({ tags: [], data: [] }, { segments: [{ data: [condition] }] }, anyDay);
 }
 
 function inAllPlaces(condition: Condition, moved: Condition, moves: readonly Move[]): Condition[] {

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { TIME_ZONE_COOKIE } from "../../src/base/dates/timeZone.ts";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { type RunningServer, startServer } from "../startServer.ts";
 import type { AnswerOrder } from "./orderedAnswers.ts";
@@ -50,6 +51,11 @@ export class TestClient {
 
   async takeToken(): Promise<void> {
     this.#token = (await this.get("account/xsrf")).text;
+  }
+
+  /** As browsers do in that time zone. */
+  travelTo(timeZone: string): void {
+    this.#cookies.set(TIME_ZONE_COOKIE, `${TIME_ZONE_COOKIE}=${encodeURIComponent(timeZone)}`);
   }
 
   /** What every request carries. */

@@ -11,6 +11,7 @@ import { hookAllRequests } from "../core/requests/hookAllRequests";
 import { sendWhenBack } from "../core/requests/sendWhenBack";
 import { Account } from "../core/session/Account";
 import Login from "../core/session/Login";
+import { tellTimeZone } from "../core/session/tellTimeZone";
 import { Info } from "../core/settings/Info";
 import { opensForNewPassword } from "../core/settings/startParameter";
 import { phoneShell } from "../platform/phoneShell";
@@ -36,6 +37,7 @@ export function startApplication(loadApplication: () => Promise<Application>): v
   handleErrorsWith(handleError);
   watchPage();
   hookAllRequests();
+  tellTimeZone();
   sendWhenBack();
   guardLeaving();
   pressOnce();

@@ -1,5 +1,6 @@
 import { isBlank } from "../values/isEmpty";
 import { clock } from "./clock";
+import { clockTime } from "./timeZone";
 
 /** How dates are shown. */
 export const DATE_FORMAT = "d M Y";
@@ -116,7 +117,8 @@ function readIsoDate(text: string): Date | undefined {
   const midnight = parseWith(date, "Y-m-d");
   if (!midnight || !time) return midnight;
   const moment = new Date(`${date}T${time}${zone ?? ""}`);
-  return Number.isNaN(moment.getTime()) ? undefined : moment;
+  if (Number.isNaN(moment.getTime())) return undefined;
+  return zone ? clockTime(moment) : moment;
 }
 
 function parseWith(text: string, format: string): Date | undefined {
@@ -129,7 +131,7 @@ function parseWith(text: string, format: string): Date | undefined {
 function toDate(given: Parts): Date | undefined {
   const isTime = [given.year, given.month, given.date].every((part) => part === undefined);
   // Today could be a day when the clock skips half past two.
-  const today = isTime ? new Date(2000, 0, 1) : new Date(clock.now());
+  const today = isTime ? new Date(2000, 0, 1) : clockTime(clock.now());
   const { year = today.getFullYear(), hours: hour = 0, minutes = 0, seconds = 0, isAfternoon } = given;
   const hours = isAfternoon === undefined || hour > 12 ? hour : (hour % 12) + (isAfternoon ? 12 : 0);
   const month = given.month ?? (given.year === undefined ? today.getMonth() + 1 : 1);

@@ -1,6 +1,5 @@
 import { computed, observable, reaction } from "mobx";
 import { clock } from "../../base/dates/clock";
-import { formatDate } from "../../base/dates/formatDate";
 import { Collection } from "../../base/records/Collection";
 import { naming, RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
@@ -60,15 +59,13 @@ export class ImportsController extends ViewController {
     if (!acceptedTypes.includes(file.type)) return UI.ghostMsg("Invalid upload.");
     const rawData = new FormData();
     rawData.append("file", file);
-    // Fields can have limits that count days from the user's own.
-    const today = formatDate(new Date(clock.now()), "Y-m-d");
     await this.attempt(async () => {
       const { url, params } = requestFor(chosen, "job/");
       const job = await Request.post<LogFields>({
         url,
-        params: { ...params, today },
+        params,
         rawData,
-        once: url, // on another day, too
+        once: true,
         timeout: UPLOAD_TIMEOUT,
         accepts: naming("timestamp"),
       });

@@ -1,6 +1,7 @@
 import { clock } from "../../dates/clock";
 import { isoWeek, parseDate } from "../../dates/dates";
 import { formatDate } from "../../dates/formatDate";
+import { clockTime } from "../../dates/timeZone";
 import { toNumber, type Value } from "../values";
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
@@ -38,7 +39,7 @@ export const dateFunctions = {
 };
 
 function today(): Date {
-  return new Date(clock.now());
+  return clockTime(clock.now());
 }
 
 /** Without an argument, today's field. A text that is no date gives no number. */
