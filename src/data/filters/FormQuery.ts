@@ -20,6 +20,8 @@ export class FormQuery extends record(
     days: value<unknown>(),
     start: value<string | null>(),
     end: value<string | null>(),
+    /** Where `start` and `end` are midnight. */
+    timeZone: text(),
     search: text(),
     fieldValues: list<string>(),
     form: list<string>(),

@@ -37,7 +37,7 @@ test("a burst of changes makes one request, and the same query none until it is 
 
 test.each([
   [{ searchTerm: "a" }, "NO_SEARCH_RESULT"],
-  [{ searchStart: new Date() }, "NO_EXISTING_FORMS"],
+  [{ searchStart: "2026-03-01" }, "NO_EXISTING_FORMS"],
 ])("nothing found for %o shows %s", async (values, illustration) => {
   const { open, clock, last } = setUpPortal();
   const { search, loader } = open().browser;

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { formatDate } from "../../base/dates/formatDate";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
@@ -162,7 +163,7 @@ const FilterBars = observer(({ search }: { search: SearchState }) => {
       emptyText={word}
       msgTarget="qtip"
       value={search.values[name]}
-      onChange={(date: Date | null) => search.set({ [name]: date ?? null })}
+      onChange={(date: Date | null) => search.set({ [name]: date && formatDate(date, "Y-m-d") })}
     />
   );
   return (

@@ -14,36 +14,41 @@ afterEach(() => void vi.unstubAllEnvs());
 
 test("two days stay as they were typed, and are ordered by the query", () => {
   const search = new SearchState();
-  search.set({ searchStart: new Date(2026, 10, 1), searchEnd: new Date(2026, 10, 30) });
-  search.set({ searchStart: new Date(2026, 11, 1) });
+  search.set({ searchStart: "2026-11-01", searchEnd: "2026-11-30" });
+  search.set({ searchStart: "2026-12-01" });
   const { start, end } = search.getFormQuery();
   expect([start, end]).toEqual(
     [new Date(2026, 10, 30), new Date(2026, 11, 2)].map((day) => day.toISOString()),
   );
-  search.set({ searchEnd: new Date(2026, 11, 31) });
-  expect(search.values).toMatchObject({
-    searchStart: new Date(2026, 11, 1),
-    searchEnd: new Date(2026, 11, 31),
-  });
+  search.set({ searchEnd: "2026-12-31" });
+  expect(search.values).toMatchObject({ searchStart: "2026-12-01", searchEnd: "2026-12-31" });
 });
 
-test.each(["Europe/Oslo", "America/New_York", "Asia/Tokyo"])(
-  "days that were saved in Oslo come back as they were in %s, also where the clocks change on one",
-  (zone) => {
-    vi.stubEnv("TZ", "Europe/Oslo");
-    const search = new SearchState();
-    search.set({ searchStart: new Date(2026, 2, 3), searchEnd: new Date(2026, 2, 29) });
-    const { queryId, ...query } = search.getFormQuery();
-    expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
-    search.clear();
-    vi.stubEnv("TZ", zone);
-    search.applyFilter(new FormQuery(query));
-    expect(search.values).toMatchObject({
-      searchStart: new Date(2026, 2, 3),
-      searchEnd: new Date(2026, 2, 29),
-    });
-  },
-);
+test.each([
+  ["Europe/Oslo", ""],
+  ["America/New_York", ""],
+  ["Asia/Tokyo", ""],
+  ["Pacific/Auckland", "Europe/Oslo"],
+  ["Pacific/Honolulu", "Europe/Oslo"],
+])("days that were chosen in Oslo stay so in %s, also where the clocks change on one", (zone, timeZone) => {
+  vi.stubEnv("TZ", "Europe/Oslo");
+  const days = { searchStart: "2026-03-03", searchEnd: "2026-03-29" };
+  const search = new SearchState();
+  search.set(days);
+  const { queryId, ...query } = search.getFormQuery();
+  expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
+
+  vi.stubEnv("TZ", zone);
+  const open = search.getFormQuery();
+  expect([open.start, open.end]).toEqual(
+    [new Date(2026, 2, 3), new Date(2026, 2, 30)].map((day) => day.toISOString()),
+  );
+  const found = new SearchState();
+  found.applyFilter(new FormQuery({ ...query, timeZone }));
+  expect(found.values).toMatchObject(days);
+  found.restore(search.values);
+  expect(found.values).toMatchObject(days);
+});
 
 test("tags exclude missing tags, and field conditions need exactly one template", () => {
   const search = new SearchState();

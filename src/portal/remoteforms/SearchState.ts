@@ -1,5 +1,7 @@
 import { action, computed, observableRef } from "mobx";
 import { addDays, readDate, startOfDay } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
+import { clockTime } from "../../base/dates/timeZone";
 import { isMongoObjectId } from "../../base/values/ids";
 import type { DocumentQuery } from "../../data/filters/DocumentQuery";
 import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
@@ -16,15 +18,19 @@ export type SearchValues = typeof noSearch;
 
 /** In milliseconds. */
 const HALF_DAY = 12 * 3_600_000;
+const DAY_FORMAT = "Y-m-d";
 
 const noSearch = {
   /** The saved filter that is selected. */
   searchQueryId: null as string | null,
   searchTerm: null as string | null,
   searchFieldValues: [] as readonly FieldValueEntry[],
-  /** The first and the last day that count, as they were typed: whoever moves both may have the later one first. */
-  searchStart: null as Date | null,
-  searchEnd: null as Date | null,
+  /**
+   * The first and the last day that count, as "2026-03-01": a day stays the same wherever its user goes. As they were typed:
+   * whoever moves both may have the later one first.
+   */
+  searchStart: null as string | null,
+  searchEnd: null as string | null,
   searchLimit: null as number | null,
   searchLocked: false,
   searchTemplates: [] as Ids,
@@ -73,20 +79,23 @@ export class SearchState {
     this.set(noSearch);
   }
 
-  /** Takes the search from what the device saved, which may lack members, and holds others. */
+  /** Takes the search from what the device saved, which may lack members, and holds others. Days were once dates. */
   restore(saved: Partial<SearchValues>): void {
     const names = Object.keys(noSearch) as (keyof SearchValues)[];
-    this.set(Object.fromEntries(names.map((name) => [name, saved[name] ?? noSearch[name]])));
+    this.set({
+      ...Object.fromEntries(names.map((name) => [name, saved[name] ?? noSearch[name]])),
+      searchStart: dayFrom(saved.searchStart),
+      searchEnd: dayFrom(saved.searchEnd),
+    });
   }
 
   applyFilter(filter: FormQuery): void {
-    const [start, end] = [filter.start, filter.end].map(readDay);
     this.set({
       searchQueryId: filter.queryId ?? null,
       searchTerm: filter.search || null,
       searchFieldValues: buildSearchFieldValues(filter.template[0], filter.fieldValues),
-      searchStart: start ?? null,
-      searchEnd: end ? addDays(end, -1) : null,
+      searchStart: dayFrom(filter.start, filter.timeZone),
+      searchEnd: dayFrom(filter.end, filter.timeZone, -1),
       searchLimit: filter.limit || null,
       searchLocked: filter.locked ?? false,
       searchTemplates: filter.template,
@@ -103,22 +112,27 @@ export class SearchState {
   }
 }
 
-/** A day is saved as its midnight, maybe in another time zone: the nearest one here is that of the same day. */
-function readDay(moment: unknown): Date | undefined {
-  const midnight = readDate(moment);
-  return midnight && startOfDay(new Date(+midnight + HALF_DAY));
+/**
+ * The day that begins at a moment in a time zone, or one some days later. Where the zone wasn't noted, it is the day whose
+ * midnight here is nearest.
+ */
+function dayFrom(midnight: unknown, timeZone = "", daysLater = 0): string | null {
+  const moment = readDate(midnight);
+  if (!moment) return null;
+  const there = timeZone ? clockTime(moment, timeZone) : new Date(+moment + HALF_DAY);
+  return formatDate(addDays(there, daysLater), DAY_FORMAT);
 }
 
 /** Queries are compared as texts: their members always stand in this order. */
 function queryOf(search: SearchValues): DocumentQuery {
   const { searchQueryId } = search;
-  const [first, last] = inOrder(search.searchStart, search.searchEnd);
+  const [first, last] = inOrder(search.searchStart, search.searchEnd).map(readDate);
   return {
     queryId: isMongoObjectId(searchQueryId) ? searchQueryId : null,
     search: search.searchTerm?.trim() ?? "",
     fieldValues: search.searchFieldValues.map(fieldValueText),
-    start: first && startOfDay(first).toISOString(),
-    end: last && startOfDay(addDays(last, 1)).toISOString(),
+    start: first?.toISOString() ?? null,
+    end: last ? startOfDay(addDays(last, 1)).toISOString() : null,
     limit: search.searchLimit,
     locked: search.searchLocked,
     template: [...search.searchTemplates],
@@ -130,7 +144,7 @@ function queryOf(search: SearchValues): DocumentQuery {
   };
 }
 
-function inOrder(start: Date | null, end: Date | null): (Date | null)[] {
+function inOrder(start: string | null, end: string | null): (string | null)[] {
   return start && end && start > end ? [end, start] : [start, end];
 }
 

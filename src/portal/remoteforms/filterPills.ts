@@ -37,8 +37,8 @@ export function filterPills(search: SearchValues, filterVisible: boolean): Filte
       text: `${entry.name || entry.key}: ${fieldValueText(entry)}`,
       removal: { searchFieldValues: searchFieldValues.filter((other) => other !== entry) },
     })),
-    ...pillIf(searchStart && `From: ${formatDate(searchStart, DATE_FORMAT)}`, { searchStart: null }),
-    ...pillIf(searchEnd && `To: ${formatDate(searchEnd, DATE_FORMAT)}`, { searchEnd: null }),
+    ...pillIf(searchStart && `From: ${dayText(searchStart)}`, { searchStart: null }),
+    ...pillIf(searchEnd && `To: ${dayText(searchEnd)}`, { searchEnd: null }),
     ...pillIf(searchLimit && `Limit: ${searchLimit}`, { searchLimit: null }),
     ...pillIf(searchLocked && "Locked", { searchLocked: false }),
     ...lists.flatMap(([list, nameOf, prefix = ""]) =>
@@ -66,11 +66,15 @@ function pillIf(text: string | null | false | 0, removal: Partial<SearchValues>)
   return text ? [{ key: Object.keys(removal)[0], text, removal }] : [];
 }
 
+function dayText(day: string): string {
+  const date = parseDate(day, "Y-m-d", "c");
+  return date ? formatDate(date, DATE_FORMAT) : day;
+}
+
 function fieldValueText({ type, value, from, to }: FieldValueEntry): string {
   const shown = (given: FieldValueEntry["value"]) => {
     if (type === "number" && given && Number.isFinite(Number(given))) return plainNumber(Number(given));
-    const date = type === "date" ? parseDate(String(given), "Y-m-d", "c") : undefined;
-    return date ? formatDate(date, DATE_FORMAT) : String(given ?? "");
+    return type === "date" ? dayText(String(given ?? "")) : String(given ?? "");
   };
   if (from && to) return `${shown(from)} - ${shown(to)}`;
   if (from) return `on or after ${shown(from)}`;

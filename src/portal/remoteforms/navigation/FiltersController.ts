@@ -1,4 +1,5 @@
 import { action, autorun, computed, runInAction } from "mobx";
+import { ownTimeZone } from "../../../base/dates/timeZone";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { html } from "../../../base/text/html";
 import { isUnanswered } from "../../../base/transfer/http";
@@ -84,7 +85,7 @@ export class FiltersController {
       new FormQuery();
     FormFilters.add(filter);
     const count = loader.showsSearch ? FormsRemote.total : null;
-    filter.set({ ...query, count, index: FormFilters.records.length });
+    filter.set({ ...query, timeZone: ownTimeZone(), count, index: FormFilters.records.length });
     search.set({ searchQueryId: null });
     model.set({ prefilterVisible: true });
     this.renameFilter(filter);
