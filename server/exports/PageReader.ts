@@ -2,6 +2,7 @@ import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { chosenText } from "../../src/base/templates/chosenText.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -10,6 +11,7 @@ import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
+import { valueOfType } from "../../src/base/values/valueOfType.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { type Drawing, drawingIn } from "./drawings.ts";
@@ -73,7 +75,7 @@ export class PageReader {
     const source = repeaters.toSource(place);
     if (document.isCleared(source)) return undefined;
     const stored = component.key ? document.getValue(source) : null;
-    return stored ?? component.value ?? component.checked;
+    return readAs(component, stored ?? component.value ?? component.checked);
   }
 
   /** What the template has put there comes first: nobody can replace it. */
@@ -109,13 +111,18 @@ export class PageReader {
     const { rows: stored, shared } = readTable(this.form, place, table);
     const positions = wholeRows(stored.length, Object.keys(stored).map(Number));
     const hidden = this.form.hiddenRowsOf(place, positions);
+    const { group } = table;
+    const columns = this.#columnsOf(table, group, []);
     const rows = positions
       .filter((position) => !hidden.has(position))
-      .map((position) => ({ position, cells: { ...stored[position], ...shared } }));
-    const { group } = table;
+      .map((position) => {
+        const cells = { ...stored[position], ...shared };
+        for (const { key, column } of columns) if (key in cells) cells[key] = readAs(column, cells[key]);
+        return { position, cells };
+      });
     if (typeof group === "string" && group)
       rows.sort((one, other) => inGroupOrder(one.cells[group], other.cells[group]));
-    return { columns: this.#columnsOf(table, group, []), rows };
+    return { columns, rows };
   }
 
   /** All values that the pages show, under the keys of the places where they are shown. */
@@ -128,7 +135,7 @@ export class PageReader {
         if (chosen) yield { k: place, v: plainText(chosen.component.boxLabel) || this.valueOf(part) };
       } else {
         if (component.key && !part.rows)
-          for (const { k, v } of this.#entriesOf(part)) yield { k, v: withoutMarkup(v, component) };
+          for (const { k, v } of this.#entriesOf(part)) yield { k, v: readAs(component, v) };
         yield* this.entriesIn(part.parts);
         for (const row of part.rows ?? []) yield* this.entriesIn(row.parts);
       }
@@ -198,7 +205,7 @@ export class PageReader {
       for (const { position, cells } of rows)
         for (const [name, value] of Object.entries(cells))
           if (name === key || name.startsWith(`${key}-`))
-            yield* cellEntries(`${place}.${position}.${name}`, withoutMarkup(value, column));
+            yield* cellEntries(`${place}.${position}.${name}`, value);
       const total = `${place}-${key}-${column.summaryType}`;
       const v = this.form.document.getValue(total);
       if (v !== null) yield { k: total, v };
@@ -254,7 +261,8 @@ function again<T>(make: () => Iterable<T>): Iterable<T> {
 }
 
 /** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
-function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageComponent): unknown {
+function readAs({ xtype, htmlEncode }: PageComponent, stored: unknown): unknown {
+  const value = valueOfType(stored, controlType(xtype).dataType, separators);
   if (typeof value !== "string") return value;
   if (xtype === "displayfield" && !htmlEncode) return plainText(value);
   return xtype === "gridcol" ? value.replace(/<br\s*\/?>/gi, "\n") : value;

@@ -78,6 +78,7 @@ test.each([
   ["textfield", { a: "" }, { value: "EN 71" }, ""],
   ["vexo-tagfield", {}, { value: "ch" }, "Chest width"],
   ["displayfield", { a: true }, {}, "true"],
+  ["checkbox", { a: "No" }, {}, "☐\u00a0"], // a text before
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });
 });
@@ -86,6 +87,12 @@ test("a text field repeats several chosen items as one text", () => {
   const chosen = { "a.0._": "ch", "a.0._-display": "Chest", "a.1._": "Waist" };
   const printed = print("vexo-tagfield", chosen, {}, [{ from: "a", to: ["b"] }]);
   expect(printed).toContainEqual({ kind: "value", label: "b", text: "Chest, Waist" });
+});
+
+test("a column of numbers that was one of texts has the totals of the screen", () => {
+  const columns = [{ xtype: "numbercol", key: "n", summaryType: "average" }];
+  const [table] = print("table", { "a.0.n": "1,5", "a.1.n": "10", "a.2.n": 2 }, { columns });
+  expect(table).toMatchObject({ rows: [["1.50"], ["10.00"], ["2.00"]], totals: ["4.50"] });
 });
 
 test("a size chart names its points as the screen does, and keeps the place of a piece that wasn't measured", () => {

@@ -8,6 +8,7 @@ import { cutTitle } from "../../src/base/text/longest.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { valueOfType } from "../../src/base/values/valueOfType.ts";
 import type { Template } from "../templates/Template.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
@@ -53,10 +54,12 @@ export function titleOf(template: Template, data: DataEntry[]): string {
 /** Puts a document's values into a pattern, as devices do for its title. */
 export function fillPattern(pattern: string, data: DataEntry[], template: Template): string {
   const valuesOf = valuesByKey(data.filter(({ v }) => !isEmpty(v)));
+  const types = new Map(template.keyMap.map(({ key, type }) => [key, type]));
   let lettersLeft = MOST_LETTERS;
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
     if (lettersLeft <= 0) return "";
-    const values = asShown(valuesOf(key), key, template);
+    const read = valuesOf(key).flatMap((value) => valueOfType(value, types.get(key)) ?? []);
+    const values = asShown(read, key, template);
     const first = String(values[0] ?? "");
     const single = counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;
     const text = separator === undefined ? single : values.join(separator);

@@ -1,4 +1,3 @@
-import type { NumberMarks } from "../numbers/numberFormat";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import type { FormulaInput } from "./bindRows";
@@ -14,8 +13,6 @@ export interface DerivingForm extends FormulaSource {
   };
   readonly inputs: FormulaInputs;
   readonly rules: readonly RuledField[];
-  /** Those that numbers in its texts are written with; unknown where nobody has it open. */
-  readonly marks?: NumberMarks;
   /** Takes over what a key's value follows to. */
   setDerivedValue(dataKey: string, value: unknown): void;
   /** Takes over what a variable stands for from now on; nothing when it is empty. */

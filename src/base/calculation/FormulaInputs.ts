@@ -1,6 +1,8 @@
 import type { DocumentData } from "../entries/DocumentData";
+import type { NumberMarks } from "../numbers/numberFormat";
 import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { valueOfType } from "../values/valueOfType";
 import type { FormulaData, FormulaInput } from "./bindRows";
 import type { Engine } from "./Engine";
 import { namesIn } from "./namesIn";
@@ -13,6 +15,8 @@ export interface FormulaSource {
   readonly template: { readonly calculations: readonly Calculation[] };
   readonly repeaters: { sourceOf(target: string): string | undefined };
   readonly calculationEngine: Engine;
+  /** Those that numbers in its texts are written with; unknown where nobody has it open. */
+  readonly marks?: NumberMarks;
   /** Results of formulas that the document doesn't keep, by the variable's name. */
   readonly tempValues: ReadonlyMap<string, FormulaInput>;
 }
@@ -57,7 +61,7 @@ export class FormulaInputs {
   }
 
   #read(name: string, rows: RowSet): FormulaInput {
-    const { document, tempValues, repeaters, calculationEngine } = this.source;
+    const { document, tempValues, repeaters, calculationEngine, marks } = this.source;
     const variable = tempValues.get(name);
     if (variable) return variable;
 
@@ -65,11 +69,16 @@ export class FormulaInputs {
     const source = repeaters.sourceOf(pattern) ?? pattern;
     const type = calculationEngine.getDataFieldType(source) ?? undefined;
 
-    if (!name.includes(".") || !source.includes(".")) return { value: document.getValue(source, type) };
-    if (name !== pattern) return { value: document.getValue(keyInRow(name, source), type) };
+    const valueAt = (key: string) => ({ value: valueOfType(document.getValue(key, type), type, marks) });
+    if (!name.includes(".") || !source.includes(".")) return valueAt(source);
+    if (name !== pattern) return valueAt(keyInRow(name, source));
     const records = document.getRecords(source, false, type, rows.listed);
-    if (source === name) return { records };
-    return { records: records.map(({ k, v }) => ({ k: transferKey(k, name), v })) };
+    return {
+      records: records.map(({ k, v }) => ({
+        k: source === name ? k : transferKey(k, name),
+        v: valueOfType(v, type, marks),
+      })),
+    };
   }
 }
 

@@ -1,4 +1,3 @@
-import { asNumber } from "../numbers/asNumber";
 import { type SummaryKind, summarize } from "../numbers/summarize";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import { addToGroup } from "../values/groupBy";
@@ -73,15 +72,14 @@ export class Total implements Derived {
   /** What the column holds, by the path of the row: "tbl.3.". */
   #valuesByRow(rows: RowSet): Map<string, unknown> {
     const { column } = this.total;
-    const { inputs, calculationEngine, repeaters } = this.form;
+    const { inputs, repeaters } = this.form;
     // What all rows show of a field around them is nothing of their own to add up.
     if (isInMoreRows(column, repeaters.sourceOf(column) ?? column)) return new Map();
     const input = inputs.valuesOf(column, rows);
-    const isNumber = calculationEngine.getDataFieldType(column) === "number";
     const end = column.slice(this.#path.length - 1);
     const values = new Map<string, unknown>();
     for (const { k, v } of "records" in input ? input.records : []) {
-      if (k.endsWith(end)) values.set(k.slice(0, 1 - end.length), isNumber ? asNumber(v) : v);
+      if (k.endsWith(end)) values.set(k.slice(0, 1 - end.length), v);
       else values.set(k.slice(0, k.lastIndexOf(`${end}.`) + 1), true); // a cell with several items
     }
     return values;

@@ -23,6 +23,7 @@ export function summarize(
   kind: SummaryKind | undefined,
   settings: SummarySettings = {},
 ): number | "" | undefined {
+  if (kind !== "count" && !settings.marks && values.some(isUnclear)) return undefined;
   const numbers = values.filter((value): value is number => typeof value === "number");
   switch (kind) {
     case "count":
@@ -40,6 +41,10 @@ export function summarize(
   }
 }
 
+function isUnclear(value: unknown): boolean {
+  return typeof value === "string" && COMMA.test(value);
+}
+
 function meanOf(numbers: readonly number[]): number {
   return quotient(sumOf(numbers), numbers.length);
 }
@@ -48,8 +53,7 @@ function meanOf(numbers: readonly number[]): number {
 function sumOfTexts(
   values: readonly unknown[],
   { ignoreBelowZero = false, marks }: SummarySettings,
-): number | "" | undefined {
-  if (!marks && values.some((value) => typeof value === "string" && COMMA.test(value))) return undefined;
+): number | "" {
   const numbers = values.flatMap((value) => numbersIn(value, marks));
   if (numbers.some(Number.isNaN)) return "";
   return sumOf(ignoreBelowZero ? numbers.filter((number) => number >= 0) : numbers);

@@ -1,7 +1,6 @@
 import { DATE_FORMAT, parseDate, readDate } from "../dates/dates";
 import { formatDate } from "../dates/formatDate";
 import { readTime, STORED_TIME } from "../dates/readTime";
-import { asNumber } from "../numbers/asNumber";
 import { fractionText } from "../numbers/fractions";
 import { plainNumber } from "../numbers/numberFormat";
 import { numberInCell, numberInField } from "../numbers/shownNumbers";
@@ -9,12 +8,10 @@ import { isBlank } from "../values/isEmpty";
 import type { PageComponent } from "./PageComponent";
 
 /** A value as its field or column shows it to whoever reads the document. */
-export function shownText(stored: unknown, field: PageComponent): string {
-  if (isBlank(stored)) return "";
+export function shownText(value: unknown, field: PageComponent): string {
+  if (isBlank(value)) return "";
   const { xtype, dataType } = field;
   const format = typeof field.format === "string" && field.format ? field.format : undefined;
-  const isNumber = xtype === "numberfield" || xtype === "numbercol" || xtype === "vexo-fractionfield";
-  const value = isNumber ? asNumber(stored) : stored;
   if (typeof value === "number") return numberText(value, { ...field, format });
   if (typeof value !== "string") return JSON.stringify(value);
   if (xtype === "datefield" || xtype === "datecol" || dataType === "date") {

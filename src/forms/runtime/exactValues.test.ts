@@ -40,6 +40,38 @@ const panelOf = (key: string, settings = {}) => ({
   ...settings,
 });
 
+test("what fields of other types have left is shown as formulas and totals read it", () => {
+  const columns = [
+    { xtype: "numbercol", key: "mass", summaryType: "average" },
+    { xtype: "checkcol", key: "done" },
+  ];
+  const fields = [
+    "numberfield:mean",
+    "checkbox:passed",
+    "datefield:day",
+    "textfield:unit",
+    "textfield:verdict",
+  ];
+  const components = fields.map((field) => ({ xtype: field.split(":")[0], key: field.split(":")[1] }));
+  const { find, stored } = open([...components, { xtype: "table", key: "t", columns }], {
+    data: {
+      ...{ "t.0.mass": "1,5", "t.1.mass": "10", "t.2.mass": 2, "t.0.done": "No" },
+      ...{ passed: "No", day: "10", unit: "MG", "unit-display": "Milligram" },
+    },
+    template: {
+      calculations: [
+        { display: "{mean}", formula: "avg({t.mass})" },
+        { display: "{verdict}", formula: "{passed} ? 'Pass' : 'Fail'" },
+      ],
+    },
+  });
+  const table = find<Table>("t");
+  const [row] = table.source.records;
+  expect([table.getCellValue("t.0.mass"), table.columnOf("done")?.read(row)]).toEqual([1.5, null]);
+  expect([find<BaseField>("passed").getValue(), find<BaseField>("day").getValue()]).toEqual([false, null]);
+  expect(stored()).toMatchObject({ mean: 4.5, "t-mass-average": 4.5, verdict: "Fail" });
+});
+
 test("with a decimal comma, a row of all kinds of cells comes back from the clipboard as it was", () => {
   Object.assign(separators, { decimal: ",", thousands: "." });
   const columns = [

@@ -1,13 +1,10 @@
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
-import { asNumber } from "../../base/numbers/asNumber";
 import type { Component } from "../../ui/Component";
 
 /** The value as documents store it, by the kind of component that holds it. */
 export function formatValue(value: unknown, component: Component): unknown {
   switch (component.type) {
-    case "numbercol":
-      return asNumber(value);
     case "datefield":
     case "datecol": {
       const date = readDate(value);

@@ -1,5 +1,6 @@
 import { viewState } from "../../base/page/viewState";
 import { nameOfButton } from "../../base/templates/radioButtons";
+import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
@@ -37,8 +38,7 @@ export class Checkbox extends settings(checkSettings, BaseField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    if (typeof given === "string") return /^(?:true|on|1)$/i.test(given);
-    return Boolean(given);
+    return Boolean(valueOfType(given, "boolean"));
   }
 }
 

@@ -3,6 +3,7 @@ import {
   DATE_FORMAT,
   endOfDay,
   isSameDay,
+  parseDate,
   parseTypedDate,
   readDate,
   readDayLimit,
@@ -119,8 +120,13 @@ export class DateField extends settings(dateSettings, PickerField) {
     return false;
   }
 
+  protected override readPasted(text: string): unknown {
+    return readDate(text) ?? this.#parse(text);
+  }
+
   protected override readValue(given: unknown): unknown {
-    return readDate(given) ?? (typeof given === "string" ? (this.#parse(given) ?? null) : null);
+    // What only reads as a date today, such as "10", is none that somebody has stored.
+    return readDate(given) ?? (typeof given === "string" ? (parseDate(given, this.format) ?? null) : null);
   }
 
   protected override valueToRaw(value: unknown): string {

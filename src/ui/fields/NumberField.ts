@@ -10,6 +10,7 @@ import {
 import { limitError, plainMarks, readLimit } from "../../base/numbers/numberLimits";
 import { numberInField } from "../../base/numbers/shownNumbers";
 import { isBlank } from "../../base/values/isEmpty";
+import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
 import { isIOS, isMobile } from "./device";
 import type { FieldButton } from "./FieldButton";
@@ -62,9 +63,8 @@ export class NumberField extends settings(numberSettings, TextField) {
 
   protected override readValue(given: unknown): unknown {
     if (isBlank(given)) return null;
-    const number =
-      typeof given === "string" ? (parseNumber(given, plainMarks) ?? this.#read(given)) : Number(given);
-    return number === undefined || Number.isNaN(number) ? null : number;
+    const number = valueOfType(given, "number", separators);
+    return typeof number === "string" || Number.isNaN(Number(number)) ? null : Number(number);
   }
 
   protected override valueToRaw(value: unknown): string {

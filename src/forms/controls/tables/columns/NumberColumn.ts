@@ -1,6 +1,5 @@
-import { asNumber } from "../../../../base/numbers/asNumber";
 import { numberInCell } from "../../../../base/numbers/shownNumbers";
-import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
+import { optional, registerType, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
@@ -22,15 +21,6 @@ const numberSettings = {
 class NumberColumn extends settings(numberSettings, TableColumn) {
   formatValue(value: unknown): string {
     return typeof value === "number" ? numberInCell(value, this) : String(value ?? "");
-  }
-
-  /** Numbers that came as texts are numbers here. */
-  override read(row: TableRow): unknown {
-    return asNumber(super.read(row));
-  }
-
-  override changesFor(value: unknown, row: TableRow): Settings {
-    return super.changesFor(asNumber(value), row);
   }
 
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {

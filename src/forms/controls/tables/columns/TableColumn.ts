@@ -1,5 +1,8 @@
 import { createElement, type ReactNode } from "react";
+import { separators } from "../../../../base/numbers/numberFormat";
+import { controlType } from "../../../../base/templates/controlTypes";
 import { isBlank } from "../../../../base/values/isEmpty";
+import { valueOfType } from "../../../../base/values/valueOfType";
 import { Component, createStored, optional, type Settings, settings } from "../../../../ui/Component";
 import { BaseField } from "../../../../ui/fields/BaseField";
 import { FormattedText } from "../../../../ui/fields/FormattedText";
@@ -86,7 +89,7 @@ export class TableColumn extends settings(columnSettings, Component) {
 
   /** What a cell holds. */
   read(row: TableRow): unknown {
-    return row.get(this.dataIndex);
+    return valueOfType(row.get(this.dataIndex), controlType(this.type).dataType, separators);
   }
 
   /** What a new value of a cell makes of its row. */
