@@ -78,6 +78,7 @@ test.each([
   ["textfield", { a: "" }, { value: "EN 71" }, ""],
   ["vexo-tagfield", {}, { value: "ch" }, "Chest width"],
   ["displayfield", { a: true }, {}, "true"],
+  ["textfield", { a: "Pound", "a-display": "Milligram" }, {}, "Pound"], // a list before
   ["checkbox", { a: "No" }, {}, "☐\u00a0"], // a text before
 ])("a %s with %j reads as on the screen", (xtype, values, settings, text) => {
   expect(print(xtype, values, settings)).toContainEqual({ kind: "value", label: "a", text });

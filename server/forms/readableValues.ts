@@ -14,27 +14,28 @@ const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 
 /**
  * Reads the values of a template's documents, by data key, as people do: the text of a list's item in place of what is
- * stored for it and beside it, several chosen items as one text, and the label of a chosen button.
+ * stored for it and beside it, several chosen items as one text, and the label of a chosen button. What a former list has
+ * left beside a field that is none any more says nothing.
  */
 export function readableValues(
   template: Pick<Template, "keyMap" | "pages">,
 ): (stored: ReadonlyMap<string, unknown>, nameItem?: NameItem) => Map<string, unknown> {
   const textOf = storedTexts(template);
   const labelOf = chosenLabels(template.pages);
-  const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
+  const named = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("-display") ? key : [])));
   return (stored, nameItem = (_, name) => name) => {
     const values = new Map<string, unknown>();
     for (const [key, value] of stored) {
       if (isEmpty(value) || key.endsWith("-display") || key.endsWith("-filter")) continue;
       const plainKey = removeKeyIndices(key);
+      const hasName = named.has(`${plainKey}-display`);
       const shown =
-        nameItem(plainKey, stored.get(`${key}-display`), value) ||
+        nameItem(plainKey, hasName ? stored.get(`${key}-display`) : undefined, value) ||
         labelOf(plainKey, value) ||
         textOf(plainKey, value);
       if (isEmpty(shown)) continue;
       const [, field] = (key.endsWith("._") && CHOSEN_ITEM.exec(key)) || [];
-      const isChosenItem = field && chosen.has(`${plainKey}-display`);
-      if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
+      if (field && hasName) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
       else values.set(key, shown);
     }
     return values;

@@ -70,6 +70,10 @@ test("what fields of other types have left is shown as formulas and totals read 
   expect([table.getCellValue("t.0.mass"), table.columnOf("done")?.read(row)]).toEqual([1.5, null]);
   expect([find<BaseField>("passed").getValue(), find<BaseField>("day").getValue()]).toEqual([false, null]);
   expect(stored()).toMatchObject({ mean: 4.5, "t-mass-average": 4.5, verdict: "Fail" });
+
+  find<BaseField>("unit").setValue("Pound");
+  expect(stored()).toMatchObject({ unit: "Pound" });
+  expect(stored()).not.toHaveProperty("unit-display");
 });
 
 test("with a decimal comma, a row of all kinds of cells comes back from the clipboard as it was", () => {

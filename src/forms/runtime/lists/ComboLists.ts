@@ -20,7 +20,7 @@ import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
 import { checkDataKeys, dataKeysOf, itemsOfDocument } from "./dataListItems";
-import { readItem, writeItem } from "./storedItems";
+import { forgetItem, readItem, writeItem } from "./storedItems";
 
 /** A field that chooses from the document's own rows by a value. */
 interface Chooser {
@@ -86,8 +86,8 @@ export class ComboLists {
 
   /** Stores what belongs to a chosen item beside its value: the text shown, the filter value, custom fields. */
   writeSubKeys(combo: Component, dataKey: string, value: unknown): void {
-    if (!(combo instanceof ComboBox)) return;
-    if (combo.isLoading && !combo.get("isLookup")) {
+    if (!(combo instanceof ComboBox)) forgetItem(this.form, dataKey);
+    else if (combo.isLoading && !combo.get("isLookup")) {
       const stop = combo.on("initValueUpdate", () => {
         stop();
         this.form.changes.during(() => writeItem(this.form, combo, dataKey, value));

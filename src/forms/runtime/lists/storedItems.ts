@@ -33,6 +33,13 @@ export function writeItem(form: OpenForm, combo: ComboBox, dataKey: string, valu
   for (const end of ends) form.values.setValue(dataKey + end, details.get(end) ?? null);
 }
 
+/** What a list has left beside the value of a field that isn't one any more doesn't belong to a new value. */
+export function forgetItem({ calculationEngine, document, values }: OpenForm, dataKey: string): void {
+  for (const key of [`${dataKey}-display`, `${dataKey}-filter`])
+    if (document.getValue(key) !== null && calculationEngine.getDataFieldType(key) === null)
+      values.setValue(key, null);
+}
+
 function detailsOf(combo: ComboBox, item: ListItem): ReadonlyMap<string, unknown> {
   const storesValue = combo.valueField !== undefined && combo.valueField !== combo.displayField;
   const [ot, f, cf] = ["ot", "f", "cf"].map((name) => valueIn(item, name));
