@@ -1,9 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { separators } from "../../src/base/numbers/numberFormat.ts";
 import type { Repeater } from "../../src/base/templates/KeyMapRow.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
+
+afterEach(() => {
+  Object.assign(separators, { decimal: ".", thousands: "," });
+});
 
 /** What a document prints that has values in the first of two fields, "a". */
 function print(xtype: string, values: Record<string, unknown>, settings = {}, repeaters: Repeater[] = []) {
@@ -94,6 +99,11 @@ test("a column of numbers that was one of texts has the totals of the screen", (
   const columns = [{ xtype: "numbercol", key: "n", summaryType: "average" }];
   const [table] = print("table", { "a.0.n": "1,5", "a.1.n": "10", "a.2.n": 2 }, { columns });
   expect(table).toMatchObject({ rows: [["1.50"], ["10.00"], ["2.00"]], totals: ["4.50"] });
+});
+
+test("the code on paper is the one on the screen, whichever decimal mark its reader uses", () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  expect(print("vexo-qrcode", { a: 1234.5 })).toContainEqual({ kind: "code", text: "1234.5" });
 });
 
 test("a size chart names its points as the screen does, and keeps the place of a piece that wasn't measured", () => {

@@ -130,7 +130,8 @@ class Outline {
       return;
     }
     const value = this.values.get(place);
-    const text = shownText(value, component);
+    // Scanners compare codes: they hold what is stored, whoever prints them.
+    const text = xtype === "vexo-qrcode" ? String(value ?? "") : shownText(value, component);
     if (xtype === "vexo-qrcode" && text) yield this.#count({ kind: "code", text });
     else if (xtype === "checkbox")
       yield this.#value(plainText(component.fieldLabel), checkText(value, component));
