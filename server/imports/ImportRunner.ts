@@ -4,13 +4,16 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { counted } from "../../src/base/text/counted.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import { titleOf } from "../forms/expandTemplate.ts";
-import type { FormAccess } from "../forms/FormAccess.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
 import { workOut } from "../forms/workOut.ts";
 import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import { callerIn } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
+import { sharedTemplate } from "../templates/visibleTemplates.ts";
 import type { Import, ImportJob, LeftOutLines } from "./Import.ts";
 import { LineReader } from "./LineReader.ts";
 import { LINES_AT_ONCE, readLines } from "./readLines.ts";
@@ -19,8 +22,8 @@ const MOST_NOTES = 20;
 const MOST_RANGES = 1000;
 
 interface Source {
-  access: FormAccess;
-  template: Template;
+  caller: Caller;
+  templateId: string;
   divs: string[];
   bytes: Buffer;
   map: Import["map"];
@@ -44,7 +47,7 @@ export class ImportRunner {
       sessionId,
       importId,
       tenantId,
-      user: source.access.caller.user.name,
+      user: source.caller.user.name,
       timestamp: new Date(clock.now()).toISOString(),
       created: 0,
       notes: [],
@@ -81,33 +84,55 @@ export class ImportRunner {
     try {
       const { header, portions, delimiter, doubtful, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
-      const { access, template, map } = source;
-      const reader = new LineReader(access, template, header, map, delimiter);
-      await reader.loadDataViews();
-      const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
-      const notes = [
-        ...(unknown ? [`Unknown columns were left out: ${unknown}`] : []),
-        ...(doubtful?.length ? [describeLetters(doubtful)] : []),
-      ];
-      if (notes.length) await this.#change(sessionId, () => ({ notes }));
-      for (const portion of portions) {
-        reader.learnMarks(deserialize(portion));
-        await setImmediate();
-      }
-      for (const [index, portion] of portions.entries()) {
-        const { isCancelled } = await this.#change(sessionId, (job) =>
-          job.isCancelled
-            ? {}
-            : createAll(job, deserialize(portion), 2 + index * LINES_AT_ONCE, reader, source.divs),
-        );
+      const startReading = async () => {
+        const { access, template } = this.#present(source);
+        const reader = new LineReader(access, template, header, source.map, delimiter);
+        await reader.loadDataViews();
+        const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
+        if (unknown) await this.#note(sessionId, `Unknown columns were left out: ${unknown}`);
+        for (const portion of portions) {
+          reader.learnMarks(deserialize(portion));
+          await setImmediate();
+        }
+        return reader;
+      };
+      let reader = await startReading();
+      if (doubtful?.length) await this.#note(sessionId, describeLetters(doubtful));
+      for (let index = 0; index < portions.length; ) {
+        const firstNumber = 2 + index * LINES_AT_ONCE;
+        const { isCancelled, readTo = 0 } = await this.#change(sessionId, (job) => {
+          const { access, template } = this.#present(source);
+          if (job.isCancelled || template.lastChange !== reader.template.lastChange) return {};
+          return createAll(access, job, deserialize(portions[index]), firstNumber, reader, source.divs);
+        });
         if (isCancelled || this.#isStopping) return;
+        if (readTo >= firstNumber) index += 1;
+        else reader = await startReading(); // for the template as it is now
         await setImmediate();
       }
       await this.#change(sessionId, () => ({ isFinished: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      await this.#change(sessionId, ({ notes }) => ({ isFinished: true, notes: [error.message, ...notes] }));
+      await this.#change(sessionId, ({ notes, readTo }) => ({
+        isFinished: !readTo,
+        notes: [error.message, ...notes],
+      }));
     }
+  }
+
+  /** The template, and what the user may do, at this moment: an import can take long. */
+  #present({ caller, templateId }: Source): { access: FormAccess; template: Template } {
+    const { store } = this;
+    const present = callerIn(store, caller.session, caller.timeZone);
+    if (!present?.has("ImportAdmin"))
+      throw new Refusal(403, "Whoever began this has no right to import any more.");
+    const template = sharedTemplate(store, present, templateId);
+    if (!template) throw new Refusal(404, "The template of this import is missing.");
+    return { access: new FormAccess(store, present), template };
+  }
+
+  async #note(sessionId: string, note: string): Promise<void> {
+    await this.#change(sessionId, ({ notes }) => ({ notes: [...new Set([...notes, note])] }));
   }
 
   #change(sessionId: string, work: (job: ImportJob) => Partial<ImportJob>): Promise<ImportJob> {
@@ -126,13 +151,14 @@ function describeLetters(words: readonly string[]): string {
 }
 
 function createAll(
+  access: FormAccess,
   job: ImportJob,
   lines: unknown[][],
   firstNumber: number,
   reader: LineReader,
   divs: string[],
 ) {
-  const { access, template } = reader;
+  const { template } = reader;
   const writer = new FormWriter(access);
   const { templateId } = template;
   const notes = [...job.notes];

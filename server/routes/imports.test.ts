@@ -9,7 +9,7 @@ import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { enteredTexts } from "../../src/base/testing/enteredTexts.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let importId: string;
@@ -384,6 +384,33 @@ test("a cancel ends the held request, and the log keeps how far the job came", a
   const { total } = (await admin.get("form/?search=IM-1006")).json;
   expect(msg).toBe(`Cancelled${total ? ` after line ${1 + total}` : ""}.\n${total} documents created.`);
   expect((await admin.get("import/info/")).json[0].logs[0]).toEqual((await held).json);
+});
+
+test("a running import follows its template, and ends when its user may no longer import", async () => {
+  const { admin, server } = examples;
+  const id = await addImport([{ xtype: "textfield", key: "order" }], [], { titleTpl: "Old {order}" });
+  const { defaultTemplateId: templateId } = (await admin.get("import/info/")).json.find(
+    (each: { importId: string }) => each.importId === id,
+  );
+  const { userId, roles } = (await admin.get("users/")).json.find(
+    (user: { email: string }) => user.email === "inspector@vexo.example",
+  );
+  await admin.put(`users/${userId}`, { roles: ["ImportAdmin"], create: "All" });
+  const importer = await TestClient.signedIn(server.address, "inspector@vexo.example");
+  const started = await upload(`order\n${"IM-1030\n".repeat(20_000)}`, importer, {}, `${id}/job/`);
+  const { sessionId } = await started.json();
+  const latest = async () => (await admin.get(`form/?template=${templateId}&limit=1`)).json.forms[0]?.title;
+  await expect.poll(latest, { timeout: 20_000 }).toBe("Old IM-1030");
+
+  const template = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { ...template, titleTpl: "New {order}" });
+  await expect.poll(latest, { timeout: 20_000 }).toBe("New IM-1030");
+
+  await admin.put(`users/${userId}`, { roles, create: "" });
+  const [ending, created, reason] = (await admin.get(`import/job/${sessionId}`)).json.msg.split("\n");
+  const { total } = (await admin.get(`form/?template=${templateId}&limit=1`)).json;
+  expect([ending, created]).toEqual([`Interrupted after line ${1 + total}.`, `${total} documents created.`]);
+  expect(reason).toMatch(/no right to import/);
 });
 
 test("an upload that comes again is the same job, unless that was cancelled", async () => {

@@ -3,7 +3,6 @@ import { setTimeout } from "node:timers/promises";
 import { buildWorkbook } from "../exports/buildWorkbook.ts";
 import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
-import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -44,8 +43,7 @@ export function importRoutes(app: Api, { store }: Server): void {
     const bytes = await buffer(wholeOf(part));
     return store.transaction(() => {
       renewCaller(request);
-      const access = new FormAccess(store, request.caller);
-      const source = { access, template: templateOf(request), bytes };
+      const source = { caller: request.caller, templateId: templateOf(request).templateId, bytes };
       const id = idForNew(request, 0, hasEndedInVain);
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);

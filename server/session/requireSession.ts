@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
+import type { Session } from "../store/records.ts";
 import { Caller } from "./Caller.ts";
 import { tenantsOf } from "./profileOf.ts";
 import { equalSecrets, hashSecret } from "./secrets.ts";
@@ -65,8 +66,13 @@ function isFromElsewhere({ headers, url, caller }: FastifyRequest): boolean {
 /** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and checks again. */
 export function presentCaller(request: FastifyRequest, store: Store): Caller | undefined {
   const session = store.sessions.get(hashSecret(request.cookies[SESSION_COOKIE] ?? ""));
-  const user = session && store.users.get(session.userId);
+  if (!session || session.expiry <= clock.now()) return undefined;
+  return callerIn(store, session, timeZoneOf(request));
+}
+
+/** Whom a session stands for at this moment, or stood for: what it has begun may outlast it. */
+export function callerIn(store: Store, session: Session, timeZone?: string): Caller | undefined {
+  const user = store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
-  if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) return undefined;
-  return Caller.of(store, user, tenant, session, timeZoneOf(request));
+  return tenant && !user.del ? Caller.of(store, user, tenant, session, timeZone) : undefined;
 }
