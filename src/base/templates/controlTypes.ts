@@ -72,6 +72,7 @@ const measurements: StoredValue[] = [
   { key: "-sampleCount", name: "-sampleCount", type: "number" },
   { key: ".pos", name: ".Position", type: "string" },
   { key: ".mp", name: ".MeasurementPoint", type: "string", listReferenceProperty: "mp" },
+  { key: ".mp-display", name: ".MeasurementPoint-display", type: "string" },
   { key: ".lowTol", name: ".LowerTolerance", type: "number" },
   { key: ".uppTol", name: ".UpperTolerance", type: "number" },
   { key: ".sizes.name", name: ".Sizes.Name", type: "string" },

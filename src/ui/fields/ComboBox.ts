@@ -179,6 +179,24 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return (item && this.itemText(item)) || shownText(value);
   }
 
+  /**
+   * The text for a value that a document holds, and for the name that it has beside that. Documents have names in the language
+   * that their template was made in. Where there is none, and several items have the value, the wishes decide.
+   */
+  textOfStored(value: unknown, name: unknown, wishes?: Iterable<ItemTest>): string {
+    if (!isBlank(name) && !this.get("translated")) return String(name);
+    const item = isBlank(name)
+      ? this.findRecordByValue(value, wishes)
+      : this.inList(this.storedItem(value, name));
+    return item ? this.itemText(item) : shownText(value);
+  }
+
+  /** A value with what a document has beside it, as an item. */
+  storedItem(value: unknown, name: unknown, details?: object): ListItem {
+    const { displayField, valueField = displayField } = this;
+    return { [displayField]: name ?? undefined, ...details, [valueField]: value };
+  }
+
   isChosen(item: ListItem): boolean {
     const value = this.itemValue(item);
     return this.chosen.includes(value) && (this.itemOf(value) ?? item) === item;

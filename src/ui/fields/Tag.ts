@@ -53,11 +53,10 @@ export class Tag extends settings(tagSettings, TagField) {
   /** What is stored beside a value tells which item it stands for; nothing new where that is known. */
   #itemIn({ _: value, ...stored }: TagRow): ListItem | undefined {
     if (isObject(value) || !Object.keys(stored).length) return undefined;
-    const { displayField, valueField = displayField } = this;
     const { "_-display": text, "_-filter": f, ...others } = stored;
     const cf = Object.fromEntries(Object.entries(others).map(([name, detail]) => [name.slice(2), detail]));
-    const item = { [displayField]: text, f, cf, [valueField]: value };
-    return this.holds(value, detailsOf(item, displayField)) ? undefined : item;
+    const item = this.storedItem(value, text, { f, cf });
+    return this.holds(value, detailsOf(item, this.displayField)) ? undefined : item;
   }
 
   protected override write(name: string, value: unknown): void {

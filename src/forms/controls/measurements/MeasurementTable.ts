@@ -13,7 +13,7 @@ import { BlockTable } from "./BlockTable";
 import { DeviationPicker } from "./DeviationPicker";
 import type { BlockPart } from "./layOutBlocks";
 import { MatrixTable } from "./MatrixTable";
-import { blockColumnsOf, metaColumnsOf } from "./measurementColumns";
+import { blockColumnsOf, metaColumnsOf, POINT_NAME } from "./measurementColumns";
 import { isValueColumn } from "./nextValueCell";
 import { type CellPlaces, type SamplePlace, sampleMover } from "./sampleMover";
 
@@ -97,8 +97,9 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     return typeof value === "number" ? fractionText(value) : "";
   }
 
-  pointText(value: unknown): string {
-    return this.#points?.textOf(value) ?? String(value ?? "");
+  /** The point of a row, by the name under which it was chosen. */
+  pointText(value: unknown, row?: BlockRow): string {
+    return this.#points?.textOfStored(value, row?.get(POINT_NAME)) ?? String(value ?? "");
   }
 
   /** How a field finds the template's list of points. */
@@ -187,8 +188,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   protected override ownValues(row: BlockRow): Row {
-    const { pos, mp, lowTol, uppTol } = row.getData();
-    return { pos, mp, lowTol: numberOrNull(lowTol), uppTol: numberOrNull(uppTol) };
+    const { pos, mp, [POINT_NAME]: name, lowTol, uppTol } = row.getData();
+    return { pos, mp, [POINT_NAME]: name, lowTol: numberOrNull(lowTol), uppTol: numberOrNull(uppTol) };
   }
 
   protected override entryOf(row: BlockRow, block: string): Row {
@@ -201,8 +202,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     return { spec: numberOrNull(row.get(this.getSpecKey(block))), measurements };
   }
 
-  protected override ownFields({ pos, mp, lowTol, uppTol }: Row): Row {
-    return { pos, mp, lowTol: this.singleTolerance ? uppTol : lowTol, uppTol };
+  protected override ownFields({ pos, mp, [POINT_NAME]: name, lowTol, uppTol }: Row): Row {
+    return { pos, mp, [POINT_NAME]: name, lowTol: this.singleTolerance ? uppTol : lowTol, uppTol };
   }
 
   protected override entryFields(block: string, entry: Row): Row {

@@ -1,10 +1,14 @@
 import { readFraction } from "../../../base/numbers/fractions";
+import { isBlank } from "../../../base/values/isEmpty";
 import type { BaseField } from "../../../ui/fields/BaseField";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
 import "../../../ui/fields/ComboBox";
+import { nameOf } from "../../../ui/fields/lists/items";
 import "../../../ui/fields/FractionField";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import type { DescribedEditor } from "../../../ui/grid/editing/EditorSettings";
 import type { BlockRow } from "./BlockRow";
 import { headerText } from "./blockColumns";
 import type { BlockPart } from "./layOutBlocks";
@@ -12,6 +16,8 @@ import type { MeasurementTable } from "./MeasurementTable";
 
 type Column = ColumnSettings<BlockRow>;
 
+/** Where a row has the name that its point had in the template's list. */
+export const POINT_NAME = "mp-display";
 /** The width in which "112,5" or "16 1/2" can be read. */
 const WHOLE_MEASURE = 48;
 
@@ -45,11 +51,9 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       locked: true,
       emptyCellText: table.rowEmptyText,
       cellClass: () => "grid-cell-border-right",
-      toText: (value) => table.pointText(value),
+      toText: (value, row) => table.pointText(value, row),
       endsOnPick: true,
-      editor: table.mpList
-        ? { xtype: "combo", openOnFocus: true, ...table.pointList }
-        : { passesCellsOn: true },
+      ...(table.mpList ? chosenPoints(table) : { editor: { passesCellsOn: true } }),
     }),
     {
       id: "tolerance",
@@ -60,6 +64,27 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       ],
     },
   ];
+}
+
+/** Points from a list. As everywhere in documents, the name of the chosen item stands beside its value. */
+function chosenPoints(
+  table: MeasurementTable,
+): Pick<Column, "changes" | "prepareEditor"> & { editor: DescribedEditor } {
+  let list: ComboBox | undefined;
+  return {
+    editor: { xtype: "combo", openOnFocus: true, ...table.pointList },
+    prepareEditor(field, row) {
+      list = field as ComboBox;
+      const point = row.get("mp");
+      const item = isBlank(point) ? null : list.storedItem(point, row.get(POINT_NAME));
+      field.silently(() => field.setValue(item));
+    },
+    changes(value) {
+      const item = list?.itemOf(value);
+      const name = list && item && nameOf(item, list.displayField);
+      return { mp: value, [POINT_NAME]: name === value ? undefined : name };
+    },
+  };
 }
 
 /** A block's nominal measure, and its values from `start` up to `end`. */

@@ -4,6 +4,7 @@ import { ManualClock, setClock } from "../../../base/dates/clock";
 import { separators } from "../../../base/numbers/numberFormat";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { randomFrom } from "../../../base/testing/randomFrom";
+import { Lists } from "../../../data/lists/Lists";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
@@ -186,6 +187,37 @@ test("points and sizes are offered as the template says", () => {
   const [grid] = table.surface.grids;
   const editor = grid.editing.fieldFor(table.source.records[0], grid.columns.find("mp")!) as ComboBox;
   expect(editor.offeredItems.length).toBeGreaterThan(3);
+});
+
+test("a point keeps the name under which it was chosen, until it is chosen again", () => {
+  const lists = [{ key: "_t", property: "mp", listId: "l", type: "user" }];
+  const openWith = (t: string, row: Row) => {
+    Lists.loadData([{ id: "l", listId: "l", valueField: true, items: [{ id: "1", t, v: "W1" }] }]);
+    const opened = open<MeasurementTable>(
+      "measurementtable",
+      [row],
+      { mpList: "Points" },
+      { template: { lists } },
+    );
+    const { table, stored } = opened;
+    table.room = 800;
+    table.refresh();
+    const [{ columns, editing }] = table.surface.grids;
+    const [column, record] = [columns.find("mp")!, table.source.records[0]];
+    const choose = () => {
+      editing.start(record, column);
+      const list = editing.edit?.field as ComboBox;
+      list.pick(list.offeredItems[0]);
+      editing.complete();
+      return stored();
+    };
+    return { shown: column.textOf(record), choose };
+  };
+  const chosen = openWith("Waist", {}).choose();
+  expect(chosen).toMatchObject({ "0.mp": "W1", "0.mp-display": "Waist" });
+  const renamed = openWith("Waist, stretched", { mp: "W1", "mp-display": "Waist" });
+  expect([renamed.shown, renamed.choose()["0.mp-display"]]).toEqual(["Waist", "Waist, stretched"]);
+  expect(openWith("Waist, stretched", { mp: "W1" }).shown).toBe("Waist, stretched"); // stored without a name once
 });
 
 test("rows without the names of their blocks are left alone, and can't be written over", () => {

@@ -32,7 +32,7 @@ export function moveRows({ source, selectedRows }: BlockTable, direction: 1 | -1
 }
 
 function nameOf(row: BlockRow): string | undefined {
-  const names = ["mp", "parameter", "cas", "label"].map((field) => row.get(field));
+  const names = ["mp-display", "mp", "parameter", "cas", "label"].map((field) => row.get(field));
   const name = names.find(Boolean);
   return name === undefined ? undefined : String(name);
 }

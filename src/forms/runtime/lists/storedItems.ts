@@ -15,12 +15,11 @@ export function readItem(form: OpenForm, field: Component, dataKey: string, valu
   if (!(field instanceof ComboBox))
     return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
   if (value === null) return value;
-  const { displayField, valueField = displayField } = field;
   const text = form.document.getValue(`${dataKey}-display`);
   const f = form.document.getValue(`${dataKey}-filter`);
   const cf = field.get("saveCustomFields") ? storedCustomFields(form, field, dataKey) : {};
   if (text === null && f === null && !Object.keys(cf).length) return value;
-  return { [displayField]: text ?? undefined, f, cf, [valueField]: value };
+  return field.storedItem(value, text, { f, cf });
 }
 
 /** Stores what belongs to the chosen item beside its value. What a former item has left goes. */

@@ -1,4 +1,3 @@
-import { shownText } from "../../../../base/numbers/numberFormat";
 import { compareNaturally } from "../../../../base/text/compareNaturally";
 import { isBlank } from "../../../../base/values/isEmpty";
 import { isObject } from "../../../../base/values/isObject";
@@ -97,15 +96,9 @@ class ListColumn extends TableColumn {
     };
   }
 
-  /** A document has the names of items in the language that its template was made in. */
   #textOf(value: unknown, name: unknown, row?: TableRow): string {
     const { list } = this;
-    const { displayField, valueField = displayField } = list;
-    if (!isBlank(name) && !list.get("translated")) return String(name);
-    const item = isBlank(name)
-      ? list.findRecordByValue(value, [(each) => list.isInPart(each, this.#filterFor(row))])
-      : list.inList({ [displayField]: name, [valueField]: value });
-    return item ? list.itemText(item) : shownText(value);
+    return list.textOfStored(value, name, [(item) => list.isInPart(item, this.#filterFor(row))]);
   }
 
   /** The text of a cell. Pasted, it stands for the same items. */
@@ -126,10 +119,9 @@ class ListColumn extends TableColumn {
 
   /** The item of a value, with what is stored beside it under names that begin like the value's own. */
   #itemWith(value: unknown, stored: Settings, name: string): ListItem {
-    const { displayField, valueField = displayField } = this.list;
     const details = Object.entries(stored).map(([key, detail]) => [key.slice(name.length + 1), detail]);
     const { display, filter: f, ...cf } = Object.fromEntries(details);
-    return this.list.inList({ [displayField]: display, f, cf, [valueField]: value });
+    return this.list.inList(this.list.storedItem(value, display, { f, cf }));
   }
 
   /** The row holds what the document does: beside the value what tells its item from others. */
