@@ -101,14 +101,14 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
 
   /** Does to a component what the designer offers. Returns how it is taken back. */
   const clicks: Record<string, (node: FormEditorNode) => unknown> = {
-    convert(node) {
+    async convert(node) {
       const { xtype, parent, type } = node;
       const types = [...componentCatalog.keys()].filter(
         (to) => NodeSelector.isInConversionList(to) && parent?.accepts({ xtype: to }),
       );
       // Nothing else would hold what is in a box.
       const boxes = types.filter((to) => !componentCatalog.get(to)?.leaf);
-      editor.switchComponents(pick(type?.leaf ? types : boxes));
+      await editor.switchComponents(pick(type?.leaf ? types : boxes));
       return () => editor.switchComponents(xtype);
     },
     move(node) {
@@ -183,7 +183,7 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
     const node = pick(isFaulty && twins.length ? twins : random(3) ? nodes : boxes);
     if (!node) continue;
     editor.select([node]);
-    if (typeof undo === "function" && random(4) === 0) undo = undo();
+    if (typeof undo === "function" && random(4) === 0) undo = await undo();
     else undo = await clicks[pick(isFaulty ? ["changeKey", "cut"] : Object.keys(clicks))](node);
 
     await painted();

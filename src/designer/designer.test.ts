@@ -472,22 +472,49 @@ test("what names a field that is copied along means its copy", () => {
   expect([button.destination, label.contentTpl]).toEqual(["b", `{${field.key}} {o}`]);
 });
 
-test("what names a field's value still finds it once the field is of another kind", () => {
+test("what names a field's value still finds it once the field is of another kind", async () => {
   const { editor, template, select, items } = openDesigner(
     [pageOf([{ xtype: "combo", key: "a" }, { xtype: "printlabel", contentTpl: "{a-display}" }, text("b")])],
-    { titleTpl: "{a}", calculations: [{ display: "{b}", formula: "{a-display} + {a}" }] },
+    {
+      titleTpl: "{a}",
+      calculations: [{ display: "{b}", formula: "{a-display} + {a}" }],
+      defaultData: [{ name: "Set", data: [{ k: "a", v: "CO" }] }],
+    },
   );
   select("_a");
-  const named = (xtype: string) => {
-    editor.switchComponents(xtype);
+  const named = async (xtype: string) => {
+    await editor.switchComponents(xtype);
     return [items()[1].contentTpl, template.titleTpl, template.calculations[0].formula];
   };
-  expect(named("vexo-tagfield")).toEqual(["{a._-display}", "{a._}", "{a._-display} + {a._}"]);
-  expect(named("combo")).toEqual(["{a-display}", "{a}", "{a-display} + {a}"]);
-  expect(named("textfield")).toEqual(["{a}", "{a}", "{a} + {a}"]);
+  expect(await named("vexo-tagfield")).toEqual(["{a._-display}", "{a._}", "{a._-display} + {a._}"]);
+  expect(template.defaultData[0].data).toEqual([{ k: "a.0._", v: "CO" }]);
+  expect(await named("combo")).toEqual(["{a-display}", "{a}", "{a-display} + {a}"]);
+  expect(await named("textfield")).toEqual(["{a}", "{a}", "{a} + {a}"]);
 });
 
-test("a component becomes none that can't hold what is in it", () => {
+test.each([
+  ["a list for several choices", { xtype: "combo" }, "vexo-tagfield", false],
+  ["several choices for a list", { xtype: "vexo-tagfield" }, "combo", true],
+  ["a photo for a text", { xtype: "photofield" }, "textfield", true],
+  ["buttons for a list", { xtype: "radiogroup", items: [{ xtype: "radio", key: "b" }] }, "combo", true],
+  [
+    "named buttons for a list",
+    { xtype: "radiogroup", items: [{ xtype: "radio", key: "b", keyName: "Yes" }] },
+    "combo",
+    false,
+  ],
+  ["a photo for a label, which is refused", { xtype: "photofield" }, "label", false],
+])("who changes %s is asked where documents lose a value from sight", async (_, field, xtype, isAsked) => {
+  const { editor, select, items, questions } = openDesigner([pageOf([{ ...field, key: "a" }])]);
+  const before = items();
+  questions.mockResolvedValueOnce(false);
+  select("_a");
+  await editor.switchComponents(xtype);
+  expect(questions).toHaveBeenCalledTimes(Number(isAsked));
+  if (isAsked) expect(items()).toEqual(before);
+});
+
+test("a component becomes none that can't hold what is in it", async () => {
   const { editor, select, items, notices } = openDesigner([
     pageOf([
       { xtype: "dynamicpanel", key: "d", items: [text("a")] },
@@ -496,7 +523,8 @@ test("a component becomes none that can't hold what is in it", () => {
   ]);
   const before = items();
   select("_d", "_t");
-  for (const xtype of ["table", "radiogroup", "dynamicpages", "dynamicpanel"]) editor.switchComponents(xtype);
+  for (const xtype of ["table", "radiogroup", "dynamicpages", "dynamicpanel"])
+    await editor.switchComponents(xtype);
   expect(items()).toEqual(before);
   expect(new Set(notices.mock.calls.flat())).toEqual(new Set(["Illegal conversion."]));
 });

@@ -28,16 +28,16 @@ export function convertedChoices(document: Values, keyMap: readonly KeyMapRow[])
       });
 
     const field = key.replace(/\._$/, "");
-    const values = document
-      .getRecords(field)
-      .filter(({ k }) => [field, `${field}._`].includes(removeKeyIndices(k)));
-    const fields = groupBy(values, ({ k }) => k.replace(CHOICE, ""));
-    return [...fields].flatMap(([owner, entries]) => {
-      const single = entries.filter(({ k }) => k === owner);
-      const choices = entries.filter(({ k }) => k !== owner);
-      if (key === field) return !single.length && choices.length === 1 ? move(choices[0].k, owner) : [];
-      if (single.length !== 1) return [];
-      const isChosen = choices.some(({ v }) => v === single[0].v);
+    const choices = groupBy(document.getRecords(`${field}._`), ({ k }) => k.replace(CHOICE, ""));
+    if (key === field)
+      return [...choices].flatMap(([owner, { 0: first, length }]) =>
+        length === 1 && document.getValue(owner) === null ? move(first.k, owner) : [],
+      );
+
+    const values = document.getRecords(field).filter(({ k }) => removeKeyIndices(k) === field);
+    return [...groupBy(values, ({ k }) => k)].flatMap(([owner, { 0: single, length }]) => {
+      if (length > 1) return []; // somebody has still to choose between them
+      const isChosen = choices.get(owner)?.some(({ v }) => v === single.v);
       return move(owner, isChosen ? undefined : `${owner}.${document.countData(owner)}._`);
     });
   });

@@ -56,9 +56,10 @@ const listValue: StoredValue[] = [
   { key: "-filter", name: "-filter", type: "string", noIndex: true },
 ];
 
+const CHOICES = "._";
 const tagValues: StoredValue[] = [
-  { key: "._", name: ".Value", type: "string", listReferenceProperty: true },
-  { key: "._-display", name: ".Value-display", type: "string" },
+  { key: CHOICES, name: ".Value", type: "string", listReferenceProperty: true },
+  { key: `${CHOICES}-display`, name: ".Value-display", type: "string" },
 ];
 
 const drawing: StoredValue[] = [
@@ -171,6 +172,19 @@ const unknown: ControlType = {};
 /** The facts of a type, by its name. Types that store nothing of their own, and unknown ones, have none. */
 export function controlType(xtype: string): ControlType {
   return types.get(xtype) ?? unknown;
+}
+
+/** Whether a control finds what one of another type has stored under its key. Several choices take in a single value. */
+export function findsValuesOf(former: string, xtype: string): boolean {
+  const [had, has] = [former, xtype].map(placeOfValues);
+  return had === has || (had === "" && has === CHOICES);
+}
+
+/** Files lie apart from values, and several values beneath the key. */
+function placeOfValues(xtype: string): string {
+  const { keyMapDefs, dataType = "" } = controlType(xtype);
+  const [{ key, type }] = Array.isArray(keyMapDefs) ? keyMapDefs : [{ key: "", type: dataType }];
+  return type === "file" || type === "attachment" ? type : key;
 }
 
 /** The cells and column summaries of a table, column by column. */

@@ -1,6 +1,7 @@
 import { flag, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { TreeCollection } from "../../base/records/TreeCollection";
+import { findsValuesOf } from "../../base/templates/controlTypes";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { DesignNode } from "../../forms/panel/DesignTree";
 import { UI } from "../../ui/UI";
@@ -133,23 +134,36 @@ export class FormEditorNode
     return true;
   }
 
+  /** Whether some of what documents hold for this component, or within it, isn't seen once it is of another type. */
+  hidesValuesAs(xtype: string): boolean {
+    if (this.#objectionTo(xtype)) return false;
+    // A radio group has the names of its chosen buttons.
+    const isNeeded = ({ hasKey, keyName, xtype: child }: FormEditorNode) =>
+      hasKey && !(child === "radio" && keyName);
+    const losesChildren = componentCatalog.get(xtype)?.leaf && this.children.some(isNeeded);
+    return losesChildren || !findsValuesOf(this.xtype, xtype);
+  }
+
   /** Becomes a component of another type, with all the values that it has. False when that is refused. */
   switchType(xtype: string): boolean {
-    const type = componentCatalog.get(xtype);
-    const canHold = ({ type: child }: FormEditorNode) => !child || child.allowParents.includes(xtype);
-    const fits = this.parent?.accepts({ xtype }) && (type?.leaf || this.children.every(canHold));
-    if (!type || this.unknown || xtype === this.xtype || !fits) {
-      UI.ghostMsg("Illegal conversion.");
+    const objection = this.#objectionTo(xtype);
+    if (objection) {
+      UI.ghostMsg(objection);
       return false;
     }
-    if (type.hasKey !== this.type?.hasKey) {
-      UI.ghostMsg("Old and new component must have data keys.");
-      return false;
-    }
+    const type = componentCatalog.get(xtype)!;
     if (type.leaf) this.#tree?.remove(this.children);
     const configs = { ...type.configs, ...this.configs };
     this.set({ xtype, configs, leaf: type.leaf, shallow: type.shallow ?? false });
     return true;
+  }
+
+  #objectionTo(xtype: string): string | undefined {
+    const type = componentCatalog.get(xtype);
+    const canHold = ({ type: child }: FormEditorNode) => !child || child.allowParents.includes(xtype);
+    const fits = this.parent?.accepts({ xtype }) && (type?.leaf || this.children.every(canHold));
+    if (!type || this.unknown || xtype === this.xtype || !fits) return "Illegal conversion.";
+    return type.hasKey === this.type?.hasKey ? undefined : "Old and new component must have data keys.";
   }
 
   #siblingAt(offset: number): FormEditorNode | undefined {

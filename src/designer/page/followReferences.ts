@@ -1,4 +1,6 @@
+import { convertedChoices } from "../../base/calculation/convertedChoices";
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { DocumentData } from "../../base/entries/DocumentData";
 import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
@@ -30,15 +32,27 @@ export function followReferences(
   };
 }
 
-/** What a template's texts and formulas say of its fields' values, once some fields have become others of another kind. */
+/** What a template says of its fields' values, once some fields have become others of another kind. */
 export function followConverted(template: Template, before: Template["keyMap"]): Partial<Template> {
   const moved = withConverted(undefined, before, template.keyMap);
   if (!moved) return {};
-  const { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles } = template;
+  const { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles, defaultData } = template;
+  const named = { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles };
   const variables = template.getCalculationVariables();
-  return withOtherTexts({ pages, titleTpl, fileTpl, calculations, translations, conditionalStyles }, (text) =>
-    followInBraces(moved, text, variables),
-  );
+  return {
+    ...withOtherTexts(named, (text) => followInBraces(moved, text, variables)),
+    defaultData: defaultData.map((set) => ({
+      ...set,
+      data: withChoicesOf(template, set.data),
+    })),
+  };
+}
+
+function withChoicesOf({ keyMap }: Template, data: readonly DataEntry[]): DataEntry[] {
+  const document = new DocumentData({ data: [...data], files: [] });
+  const converted = convertedChoices(document, keyMap);
+  const changed = new Set(converted.map(({ k }) => k));
+  return [...data.filter(({ k }) => !changed.has(k)), ...converted.filter(({ v }) => v !== null)];
 }
 
 function withKeys(template: Template, pages: readonly PageComponent[], moved: MovedKeys): Partial<Template> {

@@ -102,9 +102,14 @@ export class FormEditorController {
     this.designer.changePage(() => nodes.forEach((node) => void node.configure({ [name]: value })));
   }
 
-  switchComponents(xtype: string): void {
+  async switchComponents(xtype: string): Promise<void> {
     const nodes = this.#selectedOrTell("Selected components first.");
-    const convert = (node: FormEditorNode) => node.switchType(NodeSelector.selectNodeType(node, xtype));
+    const typeFor = (node: FormEditorNode) => NodeSelector.selectNodeType(node, xtype);
+    const warning =
+      "WARNING: Existing data in uploaded documents will be hidden where the new component can't hold it.";
+    const isHiding = nodes.some((node) => node.hidesValuesAs(typeFor(node)));
+    if (isHiding && !(await UI.confirmWarning("Convert component(s)?", warning))) return;
+    const convert = (node: FormEditorNode) => node.switchType(typeFor(node));
     const convertAll = () => {
       const converted = nodes.filter(convert);
       this.designer.tree.dropUnusedLists(converted);
