@@ -1,7 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { type MouseEvent, useState } from "react";
+import type { MouseEvent } from "react";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, storedIcon } from "../../ui/icons";
+import { PictureOr } from "../../ui/PictureOr";
 import { formatDisplayDate, formatDisplayDateTime } from "../dates";
 
 /** What a tile shows of a document. An entry that is observable redraws its own tile when it changes. */
@@ -78,13 +79,9 @@ const Face = observer(({ form }: { form: FormEntry }) => {
 });
 
 function Picture({ src }: { src: string }) {
-  const [hasFailed, setFailed] = useState(false);
-  if (hasFailed) return <Glyph code="image" className="failed" />;
   return (
-    <img
-      alt=""
+    <PictureOr
       loading="lazy"
-      draggable={false}
       sizes="(max-width: 600px) 480px, (max-width: 800px) 800px, 1440px"
       srcSet={[
         `${src}&h=174&w=192&quality=65&crop 480w`,
@@ -92,7 +89,8 @@ function Picture({ src }: { src: string }) {
         `${src}&h=213&w=280&crop 1440w`,
       ].join()}
       src={`${src}&h=200&w=280&quality=65&crop`}
-      onError={() => setFailed(true)}
-    />
+    >
+      <Glyph code="image" className="failed" />
+    </PictureOr>
   );
 }

@@ -2,6 +2,7 @@ import type { CSSProperties } from "react";
 import { AppMath } from "../../base/calculation/AppMath";
 import { textColor } from "../../base/colors/textColor";
 import { classNames } from "../../ui/classNames";
+import { PictureOr } from "../../ui/PictureOr";
 
 export interface Badge {
   tagId?: string;
@@ -28,17 +29,9 @@ export function Badges({ entries, kind }: { entries: readonly Badge[]; kind: "ba
 export function Thumbnail({ address }: { address: string }) {
   return (
     <div className="vexo-dataview-thumbnail">
-      {address ? (
-        <img
-          className="vexo-dataview-thumbnail_img"
-          src={address}
-          alt=""
-          draggable={false}
-          onError={({ currentTarget }) => currentTarget.toggleAttribute("hidden", true)}
-        />
-      ) : (
+      <PictureOr className="vexo-dataview-thumbnail_img" src={address}>
         <span className="vexo-dataview-thumbnail_img" />
-      )}
+      </PictureOr>
     </div>
   );
 }

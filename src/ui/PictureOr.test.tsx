@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+import { PictureOr } from "./PictureOr";
+import { draw } from "./testing/draw";
+
+test("a picture that failed to load is asked for again when the line is back", async () => {
+  let attempts = 0;
+  const count = (picture: HTMLImageElement | null) => {
+    if (picture) attempts++;
+  };
+  draw(
+    <PictureOr src="data:image/png,lost" ref={count}>
+      No picture
+    </PictureOr>,
+  );
+  await expect.element(page.getByText("No picture")).toBeVisible();
+  dispatchEvent(new Event("online"));
+  await expect.poll(() => attempts).toBe(2);
+});
