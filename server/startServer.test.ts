@@ -68,6 +68,9 @@ test("users from before it was noted own the address of their password, or else 
     store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
   });
   await store.close();
+  const database = new Sqlite(join(dataFolder, "vexo.db"));
+  database.exec("PRAGMA user_version = 1");
+  database.close();
 
   const again = await openStore(dataFolder);
   expect(find(again).map(({ ownAddress }) => ownAddress)).toEqual([

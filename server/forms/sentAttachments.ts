@@ -22,8 +22,9 @@ export function attachmentsWith(
   userId: string,
   contents?: Contents,
 ): Attachment[] {
+  const rowsOf = rowsIn(store);
   const moveFrom = (from: keyof Contents, to: keyof Contents): KeyMove =>
-    contents ? keyMove(store, contents[from], contents[to]) : (key) => key;
+    contents ? keyMove(rowsOf, contents[from], contents[to]) : (key) => key;
   const [ofSent, ofStored] = [moveFrom("sent", "joined"), moveFrom("stored", "joined")];
   // Who hasn't got a row decides nothing in it.
   const inSent = moveFrom("stored", "sent");
@@ -52,7 +53,8 @@ export function attachmentsIn(
   store: Pick<Store, "templates">,
 ): Attachment[] {
   const { replaceFormIds = [] } = next;
-  const move = keyMove(store, content, next, replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1);
+  const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1;
+  const move = keyMove(rowsIn(store), content, next, index);
   return attachments.map((each) =>
     withKeys(
       each,
@@ -65,19 +67,23 @@ export function attachmentsIn(
 type KeyMove = (key: string) => string | undefined;
 
 /** @param index which of several origins of the other one the content belongs to */
-function keyMove(
-  { templates }: Pick<Store, "templates">,
-  from: FormContent,
-  to: FormContent,
-  index = -1,
-): KeyMove {
-  const rowsOf = (content: FormContent) =>
-    new DocumentRows(content, new RowSchema(templates.get(content.templateId) ?? {}));
-  let states: DocumentRows[] | undefined; // most attachments lie in no row
+function keyMove(rowsOf: RowsOf, from: FormContent, to: FormContent, index = -1): KeyMove {
   return (key) => {
     if (!isInRow(key)) return key;
-    states ??= [from, to].map(rowsOf);
-    return states[0].keyIn(states[1], key, (row) => (index < 0 ? row : inheritedRow(row, index)));
+    return rowsOf(from).keyIn(rowsOf(to), key, (row) => (index < 0 ? row : inheritedRow(row, index)));
+  };
+}
+
+type RowsOf = (content: FormContent) => DocumentRows;
+
+/** Looks through each content once, and only for attachments that lie in rows: most don't. */
+function rowsIn({ templates }: Pick<Store, "templates">): RowsOf {
+  const known = new Map<FormContent, DocumentRows>();
+  return (content) => {
+    const schema = () => new RowSchema(templates.get(content.templateId) ?? {});
+    const rows = known.get(content) ?? new DocumentRows(content, schema());
+    known.set(content, rows);
+    return rows;
   };
 }
 

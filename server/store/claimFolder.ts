@@ -32,13 +32,19 @@ export function claimFolder(folder: string): () => void {
   };
 }
 
-/** Notes in the database which format it has from now on, unless a later server has noted one that this one can't read. */
-export function claimFormat(database: Database, folder: string): void {
+/** A later server may have noted a format that this one can't read. */
+export function mustKnowFormat(database: Database, folder: string): void {
   if (database.format > FORMAT)
     throw new UnusableFolder(
       `The folder ${folder} holds the data of a later Vexo, which this one would misread. Start that one, or name another folder in DATA.`,
     );
-  if (database.format < FORMAT) database.format = FORMAT;
+}
+
+/** Completes what earlier servers have stored, once, and notes in the database which format it has from now on. */
+export function updateFormat(database: Database, complete: () => void): void {
+  if (database.format === FORMAT) return;
+  complete();
+  database.format = FORMAT;
 }
 
 /** Returns the error in plain words if it says that the database is damaged, or the disk full, and as it is otherwise. */

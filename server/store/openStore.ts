@@ -23,7 +23,7 @@ import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task
 import { formsOfTask, ownFormKey } from "../tasks/taskLinks.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
-import { claimFolder, claimFormat } from "./claimFolder.ts";
+import { claimFolder, mustKnowFormat, updateFormat } from "./claimFolder.ts";
 import { Database } from "./Database.ts";
 import { LongMembers } from "./LongMembers.ts";
 import type {
@@ -54,8 +54,9 @@ export async function openStore(folder: string): Promise<Store> {
   const release = claimFolder(folder);
   try {
     const database = new Database(join(folder, "vexo.db"));
-    claimFormat(database, folder);
+    mustKnowFormat(database, folder);
     const store = declareStore(database, release);
+    await store.transaction(() => updateFormat(database, () => noteOwnAddresses(store)));
     const parts = Object.values(store);
     await store.transaction(() => {
       for (const part of parts) if (part instanceof Table) part.updateIndex();
@@ -67,7 +68,6 @@ export async function openStore(folder: string): Promise<Store> {
         collection.forget("creationKey");
         collection.splitLong();
       });
-    await store.transaction(() => noteOwnAddresses(store));
     return store;
   } catch (error) {
     release();

@@ -22,16 +22,19 @@ export function closedIn(form: Restricted, template: Template): (dataKey: string
   return (dataKey) => levelOf(dataKey) !== OPEN;
 }
 
-/** Whether the server takes a value that the user can't have entered: a new document keeps all that it brings. */
-export function isTaken(
+/**
+ * Tells by its data key whether the server takes a value that the user can't have entered: a new document keeps all that it
+ * brings.
+ */
+export function takenIn(
   form: Restricted & Pick<Form, "phantom">,
   template: Template,
-  dataKey: string,
-): boolean {
+): (dataKey: string) => boolean {
   const restriction = form.accessRestriction ?? template.accessRestriction;
-  if (!restriction || form.phantom || isInRow(dataKey)) return true;
+  if (!restriction) return () => true;
   const levels = withNeededOpen(levelsShown(template, restriction), template);
-  return (levels.get(fieldOf(dataKey, levels)) ?? OPEN) === OPEN;
+  return (dataKey) =>
+    form.phantom || isInRow(dataKey) || (levels.get(fieldOf(dataKey, levels)) ?? OPEN) === OPEN;
 }
 
 function levelsIn({ accessRestriction }: Restricted, template: Template): (dataKey: string) => number {

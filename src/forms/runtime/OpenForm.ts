@@ -7,6 +7,7 @@ import { type RuledField, readRules } from "../../base/calculation/rules";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
+import { takenIn } from "../../data/documents/hiddenIn";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
 import type { Component, Initializer } from "../../ui/Component";
@@ -66,6 +67,7 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly #storing = new Set<Promise<unknown>>();
   readonly #components = new Set<Component>();
   readonly #restricted = new WeakSet<Component>();
+  #isTaken: ((dataKey: string) => boolean) | undefined;
   #isLeft = false;
 
   constructor(
@@ -171,6 +173,12 @@ export class OpenForm implements Initializer, DerivingForm {
     for (let at: Component | undefined = component; at; at = at.owner)
       if (this.#restricted.has(at)) return true;
     return false;
+  }
+
+  /** Whether the server takes what the template fills in where the user can't enter anything. */
+  isTaken(dataKey: string): boolean {
+    this.#isTaken ??= takenIn(this.document, this.template);
+    return this.#isTaken(dataKey);
   }
 
   /** What a formula gives is shown, too. */

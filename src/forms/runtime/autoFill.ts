@@ -3,7 +3,6 @@ import { timestamp } from "../../base/dates/times";
 import { nanoId, simpleId } from "../../base/values/ids";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Account } from "../../core/session/Account";
-import { isTaken } from "../../data/documents/hiddenIn";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
@@ -27,11 +26,11 @@ export function autoFill(form: OpenForm, field: Component): void {
  * some of the fields that are closed to the user.
  */
 export function isOpenToFilling(form: OpenForm, field: Component): boolean {
-  const { document, repeaters, template } = form;
+  const { document, repeaters } = form;
   const { dataKey = "" } = field;
   const isUntouched = document.getValue(dataKey) === null && !document.isCleared(dataKey);
   if (!isUntouched || repeaters.isTarget(dataKey)) return false;
-  return !form.isRestricted(field) || isTaken(document, template, dataKey);
+  return !form.isRestricted(field) || form.isTaken(dataKey);
 }
 
 /** Rows count as shown with their panel, also those that are too far from the view to be drawn, once they are made. */
