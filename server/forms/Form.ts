@@ -70,6 +70,8 @@ export interface FormContent extends Item {
   replaceFormIds?: string[];
   /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
   begunWith?: string;
+  /** The fields that have got a formula since then, and hold its results. */
+  calculated?: string[];
   parentIds: string[];
   divs: string[];
   tags: string[];

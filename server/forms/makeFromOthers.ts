@@ -3,6 +3,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -81,15 +82,17 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { files } = merged;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
-  const { begunWith = "" } =
+  const { begunWith = "", calculated }: CalculatedDocument =
     isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
-  const own = withOwnResults({ data: entered, files, begunWith }, first.data, target);
-  const data = withResults({ data: own, files }, target);
+  const begun = { files, begunWith, calculated };
+  const own = withOwnResults({ ...begun, data: entered }, first.data, target);
+  const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
   const content: FormContent = {
     templateId: target.templateId,
     begunWith,
+    calculated: filled,
     title: titleOf(target, data),
     lastChange: now,
     sortDate: now,

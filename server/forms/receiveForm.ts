@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withoutLostNames } from "../admin/references.ts";
@@ -248,16 +249,17 @@ function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentFor
   return isOwn ? givenContent(store, relationshipId) : undefined;
 }
 
-/** Who has edited a document by an older template doesn't bring the results of its formulas back. */
+/** Who has edited a document by an older template doesn't bring the results of former formulas back. */
 function withPresentResults(access: FormAccess, content: FormContent, sent: SentForm): FormContent {
   const template = access.store.templates.get(content.templateId);
   const { templateChange, attachments } = sent;
-  if (!template?.calculations?.length || !templateChange || templateChange >= template.lastChange)
-    return content;
-  if (content.data.length > MOST_RENEWED) return content;
-  const document = { data: content.data, files: content.files, attachments };
-  const [data] = workOut(access, { templateId: content.templateId, documents: [document] });
-  return { ...content, data, title: titleOf(template, data) };
+  if (!template || !templateChange || content.data.length > MOST_RENEWED) return content;
+  const changed = formulasChangedSince(template, templateChange);
+  if (!changed.length) return content;
+  const { templateId, data, files, begunWith, calculated } = content;
+  const document = { data, files, attachments, begunWith, calculated };
+  const [worked] = workOut(access, { templateId, documents: [document], changed });
+  return { ...content, ...worked, title: titleOf(template, worked.data) };
 }
 
 function passedOn(writer: FormWriter, form: Form): Form {

@@ -44,14 +44,23 @@ test.each([
 test("a cell that was filled in before its column got a formula stays when another row changes", () => {
   const lines = {
     keyMap: [{ key: "lines.qty" }, { key: "lines.cost" }],
-    calculations: [{ display: "{lines.cost}", formula: "{lines.qty} * 3" }],
+    calculations: [{ display: "{lines.cost}", formula: "{lines.qty} * 3 + {fee}" }],
+    formulaTimes: { "lines.cost": { since: "2", changed: "2" } },
   } as unknown as Template;
-  const values = { "lines.0.qty": 2, "lines.0.cost": 3, "lines.1.cost": 77, "lines.2.cost": 9 };
+  const values = {
+    "lines.0.qty": 2,
+    "lines.0.cost": 3,
+    "lines.1.qty": 5,
+    "lines.1.cost": 77,
+    "lines.2.cost": 9,
+  };
   const data = Object.entries(values).map(([k, v]) => ({ k, v }));
-  const changed = ["lines.0.qty", "lines.2.qty"]; // the latter was emptied
-  const refreshed = refreshDerived({ data, files: [] } as unknown as FormContent, changed, lines);
-  const result = Object.fromEntries(refreshed.data.map(({ k, v }) => [k, v]));
-  expect(result).toEqual({ "lines.0.qty": 2, "lines.0.cost": 6, "lines.1.cost": 77 });
+  const costsAfter = (...changed: string[]) => {
+    const refreshed = refreshDerived({ data, files: [] } as unknown as FormContent, changed, lines);
+    return Object.fromEntries(refreshed.data.filter(({ k }) => k.endsWith("cost")).map(({ k, v }) => [k, v]));
+  };
+  expect(costsAfter("lines.0.qty", "lines.2.qty")).toEqual({ "lines.0.cost": 6, "lines.1.cost": 77 }); // the latter was emptied
+  expect(costsAfter("fee")).toEqual({ "lines.0.cost": 6, "lines.1.cost": 15 });
 });
 
 test("totals of tables in repeated parts follow, also where a rule hides rows, and results that read them", () => {

@@ -2,15 +2,16 @@ import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
-import { isRepeated, outerRow } from "../../src/base/calculation/rowsOfKeys.ts";
+import { isInRows } from "../../src/base/calculation/rowsOfKeys.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
-import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
-import { isIn } from "../../src/base/templates/fieldOf.ts";
+import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
 import { pagesOf } from "../../src/base/templates/formerSettings.ts";
+import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -38,10 +39,18 @@ export function chartSettings(template: Template): (key: string) => boolean {
     !key.endsWith(DEFECTS) && BESIDE_CHART.test(key) && charts.has(key.replace(BESIDE_CHART, ""));
 }
 
-/** The values of a new document with all that follows from them, as when somebody types them. */
-export function withResults(document: DocumentContent, template: Template): DataEntry[] {
-  const left = openResults(template);
-  return new ClosedForm(document, template, "screen", (target) => !left.has(target)).data;
+/**
+ * A document with all that follows from its values, as when somebody types them.
+ * @param changed the only formulas to work out, with those that follow from them
+ */
+export function withResults(
+  document: DocumentContent & CalculatedDocument,
+  template: Template,
+  changed?: readonly string[],
+): Pick<ClosedForm, "data" | "calculated"> {
+  const targets = changed && [...changed, ...calculationsOf(template).keysFollowingFrom(changed).keys()];
+  const { data, calculated } = renewResults(document, targets && new Set(targets), template);
+  return { data, calculated };
 }
 
 /**
@@ -49,7 +58,7 @@ export function withResults(document: DocumentContent, template: Template): Data
  * other values now, as the totals of its tables do.
  */
 export function withOwnResults(
-  made: DocumentContent & Pick<FormContent, "begunWith">,
+  made: DocumentContent & CalculatedDocument,
   first: DataEntry[],
   template: Template,
 ): DataEntry[] {
@@ -58,7 +67,7 @@ export function withOwnResults(
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = calculationsOf(template).keysFollowingFrom(changed);
   const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
-  return renewResults({ ...made, data: fresh }, following, template);
+  return renewResults({ ...made, data: fresh }, following, template).data;
 }
 
 /** A document whose title, totals and results follow what the server has changed in it. */
@@ -68,26 +77,22 @@ export function refreshDerived(
   template: Template,
   attachments?: DocumentContent["attachments"],
 ): FormContent {
-  const tables = new Set(changed.flatMap((key) => rowsAround(key).map(partOf)));
+  const tables = new Set(changed.flatMap((key) => rowsAround(key).map((row) => row.replace(/\.\d+\.$/, ""))));
   const counted = withDefectsCounted(content, template);
-  const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
+  const besideRows = counted.map(({ k }) => k).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const open = openResults(template);
-  const rows = new Set(changed.map(outerRow));
   const fresh = counted.filter(({ k }) => {
     const key = removeKeyIndices(k);
-    // In other rows, what was entered before the field got a formula stays where that has no result.
-    const isInOtherRow = isRepeated(key) && !rows.has(outerRow(k)) && !open.has(key);
-    return totals.has(key) || !isIn(following, key) || isInOtherRow;
+    const rows = following.get(fieldOf(key, following));
+    return totals.has(key) || !rows || !isInRows(k, rows);
   });
-  const document = { data: fresh, files: content.files, attachments };
-  const data = renewResults(document, following, template);
+  const { data, calculated } = renewResults({ ...content, data: fresh, attachments }, following, template);
 
-  const others = new Set([...touched.map(removeKeyIndices), ...following]);
+  const others = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
-  return { ...content, data, title: isOther ? titleOf(template, data) : content.title };
+  return { ...content, data, calculated, title: isOther ? titleOf(template, data) : content.title };
 }
 
 type Charts = ReadonlyMap<string, PageComponent>;
@@ -121,15 +126,15 @@ function withDefectsCounted(
   });
 }
 
-/** Values with all totals, and with those results of formulas that are named. */
+/** A document with all totals, and with the results of all formulas, or of those that are named. */
 function renewResults(
-  document: DocumentContent,
-  targets: ReadonlySet<string>,
+  document: DocumentContent & CalculatedDocument,
+  targets: Pick<ReadonlySet<string>, "has"> | undefined,
   template: Template,
-): DataEntry[] {
+): ClosedForm {
   const left = openResults(template);
-  const isRenewed = (target: string) => targets.has(target) && !left.has(target);
-  return new ClosedForm(document, template, "screen", isRenewed).data;
+  const isRenewed = (target: string) => targets?.has(target) !== false && !left.has(target);
+  return new ClosedForm(document, template, "screen", isRenewed);
 }
 
 /** What follows from what in a template's documents. */
@@ -152,5 +157,5 @@ function openResults(template: Template): ReadonlySet<string> {
     ({ target, readsToday }) => readsToday || keys.has(`${target}-display`),
   );
   const found = open.map(({ target }) => target);
-  return new Set([...found, ...calculations.keysFollowingFrom(found)]);
+  return new Set([...found, ...calculations.keysFollowingFrom(found).keys()]);
 }

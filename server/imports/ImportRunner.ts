@@ -181,8 +181,8 @@ function createAll(
     const data = unlessRefused(line, () => reader.read(cells));
     return data?.length ? { line, data } : [];
   });
-  const documents = entered.map(({ data }) => ({ data, files: [] }));
-  for (const [index, data] of workOut(access, { templateId, documents }).entries())
+  const documents = entered.map(({ data }) => ({ data, files: [], begunWith: template.lastChange }));
+  for (const [index, { data }] of workOut(access, { templateId, documents }).entries())
     unlessRefused(entered[index].line, () => {
       writer.create(contentFrom({ templateId, title: titleOf(template, data), divs, data }));
       created += 1;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -253,27 +254,37 @@ test("results are found by the decimals that their field shows, chosen buttons b
   expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 2, 0]);
 });
 
-test("who edits a document by an older template doesn't bring former results back", async () => {
+test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
   const { admin } = examples;
-  const keyMap = ["price", "total"].map((key) => ({ key, type: "number" }));
-  const items = keyMap.map(({ key }) => ({ xtype: "numberfield", key }));
-  const calculations = [{ display: "{total}", formula: "{price} * 2" }];
+  const keyMap = ["price", "limit", "total", "fee", "verdict"].map((key) => ({ key }));
+  const items = keyMap.map(({ key }) => ({ xtype: "textfield", key }));
+  const fee = { display: "{fee}", formula: "{price} + 1" };
+  const calculations = [fee, { display: "{total}", formula: "{price} * 3" }];
   const bill = { name: "Bill", pages: [{ items }], keyMap, calculations, titleTpl: "{total} €" };
-  const { templateId, lastChange } = (await admin.post("template/", bill)).json;
-  const data = [
-    { k: "price", v: 5 },
-    { k: "total", v: 15 }, // by the former formula
+  const former = (await admin.post("template/", bill)).json;
+  const { templateId, lastChange } = former;
+  const changed = [
+    fee,
+    { display: "{total}", formula: "{price} * 2" },
+    { display: "{verdict}", formula: "{price} > {limit} ? 'Fail' : 'Pass'" },
   ];
-  const sent = { templateId, title: "15 €", data };
-  const titleAfter = async (path: string, templateChange: string, method: "POST" | "PUT" = "POST") => {
-    const stored = method === "PUT" ? (await admin.get(`${path}/?applyLock=true`)).json : {};
-    const { formId } = (await admin.send(method, path, { ...stored, ...sent, templateChange })).json;
-    return [formId, (await admin.get(`form/${formId}`)).json.title];
+  const present = (await admin.put(`template/${templateId}`, { ...former, calculations: changed })).json;
+  const sent = { price: 5, total: 15, fee: 99, verdict: "Good" }; // the fee was corrected
+  const data = Object.entries(sent).map(([k, v]) => ({ k, v }));
+  const storedAfter = async (path: string, templateChange: string, method: "POST" | "PUT" = "POST") => {
+    const taken =
+      method === "PUT" ? (await admin.get(`${path}/?applyLock=true`)).json : { begunWith: lastChange };
+    const body = { ...taken, templateId, title: "15 €", data, templateChange };
+    const { formId } = (await admin.send(method, path, body)).json;
+    const stored = (await admin.get(`form/${formId}`)).json;
+    const values = Object.fromEntries(stored.data.map(({ k, v }: DataEntry) => [k, v]));
+    return { formId, title: stored.title, values };
   };
-  const [formId, title] = await titleAfter("form/", "2020-01-01T00:00:00.000Z");
-  expect(title).toBe("10 €");
-  expect(await titleAfter(`form/${formId}`, "2020-01-01T00:00:00.000Z", "PUT")).toEqual([formId, "10 €"]);
-  expect((await titleAfter("form/", lastChange))[1]).toBe("15 €");
+  const renewed = { title: "10 €", values: { ...sent, total: 10 } };
+  const { formId, ...created } = await storedAfter("form/", lastChange);
+  expect(created).toEqual(renewed);
+  expect(await storedAfter(`form/${formId}`, lastChange, "PUT")).toEqual({ formId, ...renewed });
+  expect(await storedAfter("form/", present.lastChange)).toMatchObject({ title: "15 €", values: sent });
 });
 
 test("roles and grants decide who may do what", async () => {

@@ -1,5 +1,6 @@
 import type { Static } from "typebox";
 import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
+import { withFormulaTimes } from "../../src/base/templates/formulaTimes.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { appliesTo } from "../admin/sharedTags.ts";
@@ -222,6 +223,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       partnerPlaces: old?.partnerPlaces,
       formerSyncSettings: old && formerSettings(old),
       formerProposals: undefined,
+      formulaTimes: undefined,
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
@@ -229,7 +231,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
     const template = store.templates.put(
-      old ? followFields(store, withFormerSettings(changed, old), old) : changed,
+      old ? followFields(store, withFormulaTimes(withFormerSettings(changed, old), old), old) : changed,
     );
     return viewTemplate(store, caller, template);
   }

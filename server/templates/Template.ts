@@ -2,6 +2,7 @@ import type { ConditionalStyle } from "../../src/base/calculation/rules.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { AccessRestriction as Restriction } from "../../src/base/templates/AccessRestriction.ts";
 import type { FormerSettings } from "../../src/base/templates/formerSettings.ts";
+import type { FormulaTimes } from "../../src/base/templates/formulaTimes.ts";
 import type { KeyMapRow, Repeater } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { Calculation } from "../../src/base/templates/translateKeys.ts";
@@ -32,6 +33,7 @@ export interface Template extends Owned {
   sortDatesKey?: string;
   pages?: PageComponent[];
   formerProposals?: FormerSettings[];
+  formulaTimes?: FormulaTimes;
   /** Formulas, with the data key of the result in braces. */
   calculations?: Calculation[];
   conditionalStyles?: ConditionalStyle[];

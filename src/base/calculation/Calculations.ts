@@ -31,8 +31,6 @@ export class Calculations {
   /** By target, what gives these back what they had before the present change. */
   readonly #undo = new Map<string, () => void>();
   #isAllTouched = false;
-  /** While all are worked out: the targets of formulas that have nothing to work with. */
-  #unfed: ReadonlySet<string> | undefined;
 
   /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
@@ -79,7 +77,6 @@ export class Calculations {
     this.#runs.clear();
     this.#undo.clear();
     this.#isAllTouched = false;
-    this.#unfed = undefined;
   }
 
   /** Whether a formula's result follows from itself. */
@@ -87,12 +84,25 @@ export class Calculations {
     return this.#circles.has(formula);
   }
 
-  /** The keys, without row indices, whose values follow from those of the changed keys, also by way of each other. */
-  keysFollowingFrom(changedKeys: readonly string[]): Set<string> {
-    const found = new Set(changedKeys.flatMap((key) => [...this.#index.touchedBy(key)]));
-    // The loop comes to what it adds, too.
-    for (const { target } of found) for (const next of this.#index.touchedBy(target)) found.add(next);
-    return new Set(Array.from(found, ({ target }) => target));
+  /**
+   * The keys, without row indices, whose values follow from those of the changed keys, also by way of each other; with the
+   * rows that it concerns.
+   */
+  keysFollowingFrom(changedKeys: readonly string[]): Map<string, RowSet> {
+    const found = new Map<Derived, RowSet>();
+    for (const key of changedKeys) this.#index.touch(key, found);
+    let size: number;
+    do {
+      size = found.size;
+      for (const derived of this.#all) {
+        const rows = found.get(derived);
+        for (const key of rows ? keysInRows(derived.target, rows) : []) this.#index.touch(key, found);
+      }
+    } while (found.size > size); // where some follow from each other
+    const following = new Map<string, RowSet>();
+    for (const [{ target }, rows] of found)
+      following.set(target, isRepeated(target) && !following.has(target) ? rows : RowSet.all());
+    return following;
   }
 
   #register(derived: Derived): void {
@@ -141,7 +151,8 @@ export class Calculations {
     const rows = isRepeated(target) ? touchedRows : RowSet.all();
     const found = derived.results(rows);
     if (!found) return;
-    const results = this.#isAllTouched ? this.#besideEntered(derived, found, rows) : found;
+    const canBeEntered = !isVariable && this.form.precedesFormula(target);
+    const results = canBeEntered ? this.#besideEntered(target, found, rows) : found;
     if (isVariable) this.#keep(target, results, rows);
     else if (!this.#circles.has(derived)) this.#store(target, results, rows);
     else if (this.#runs.get(derived) === 1) {
@@ -151,33 +162,17 @@ export class Calculations {
     } else this.#store(target, this.#asEntered(results), rows);
   }
 
-  /** What was entered before its field got a formula stays where the formula has nothing to work with. */
+  /** What was entered before its field got a formula stays until something changes that the formula reads. */
   #besideEntered(
-    derived: Derived,
+    target: string,
     results: ReadonlyMap<string, unknown>,
     rows: RowSet,
   ): ReadonlyMap<string, unknown> {
-    const { target, isVariable } = derived;
-    if (isVariable || !(derived instanceof Formula)) return results;
-    const records = this.form.document.getRecords(target, false, undefined, rows.listed);
-    const stored = records.map(({ k, v }): [string, unknown] => [k, v]);
-    this.#unfed ??= this.#findUnfed();
-    return new Map(this.#unfed.has(target) ? [...results, ...stored] : [...stored, ...results]);
-  }
-
-  /** Those whose operands are all empty. Where one is a result, what that follows from counts; constants don't. */
-  #findUnfed(): Set<string> {
-    const { inputs, repeaters } = this.form;
-    const isFed = new Map<string, boolean | undefined>(this.#all.map(({ target }) => [target, undefined]));
-    for (const { target, operands } of this.#all) {
-      const fed = operands.map((name) => {
-        const key = removeKeyIndices(name);
-        const source = repeaters.sourceOf(key) ?? key;
-        return isFed.has(source) ? isFed.get(source) : !isEmptyInput(inputs.valuesOf(name));
-      });
-      isFed.set(target, fed.includes(true) || (fed.includes(false) ? false : undefined));
-    }
-    return new Set([...isFed.keys()].filter((target) => isFed.get(target) === false));
+    const { document } = this.form;
+    const stored = this.#isAllTouched ? document.getRecords(target, false, undefined, rows.listed) : [];
+    const entered = stored.filter(({ k, v }) => v !== results.get(k));
+    if (entered.length === 0 && rows.isAll) this.form.noteCalculated(target);
+    return new Map([...results, ...entered.map(({ k, v }): [string, unknown] => [k, v])]);
   }
 
   #fillIn(results: ReadonlyMap<string, unknown>): void {
@@ -209,6 +204,11 @@ export class Calculations {
   }
 }
 
+/** The keys of a target's values in some rows; its own where that means all. */
+function keysInRows(target: string, { listed }: RowSet): string[] {
+  return listed && isRepeated(target) ? listed.map((row) => target.replace(".", `.${row}.`)) : [target];
+}
+
 /** What a variable stands for in later formulas: its rows, or its one value. Nothing when it is empty. */
 function toInput(
   target: string,
@@ -227,10 +227,6 @@ function toInput(
 /** What a variable holds in the rows that weren't worked out again. */
 function recordsBeside(rows: RowSet, variable: FormulaInput | undefined): DataEntry[] {
   return variable && "records" in variable ? variable.records.filter(({ k }) => !isInRows(k, rows)) : [];
-}
-
-function isEmptyInput(input: FormulaInput): boolean {
-  return "value" in input ? needsNoEntry(input.value) : input.records.length === 0;
 }
 
 function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {

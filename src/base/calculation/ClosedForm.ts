@@ -1,5 +1,6 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
+import { type CalculatedDocument, type FormulaTimes, precedesFormula } from "../templates/formulaTimes";
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import type { Calculation } from "../templates/translateKeys";
@@ -25,6 +26,7 @@ export interface FormTemplate {
   readonly keyMap: readonly KeyMapRow[];
   readonly pages?: readonly PageComponent[];
   readonly calculations?: readonly Calculation[];
+  readonly formulaTimes?: FormulaTimes;
   readonly conditionalStyles?: readonly ConditionalStyle[];
   readonly repeaters?: readonly Repeater[];
 }
@@ -41,18 +43,22 @@ export class ClosedForm implements DerivingForm {
   readonly tempValues = new Map<string, FormulaInput>();
   readonly inputs = new FormulaInputs(this);
   readonly rules: readonly RuledField[];
+  readonly begunWith: string | undefined;
+  readonly calculated: string[];
   readonly #rulesOf: ReadonlyMap<string, readonly RuledField[]>;
   readonly calculations: Calculations;
 
   constructor(
-    content: DocumentContent,
+    content: DocumentContent & CalculatedDocument,
     template: FormTemplate,
     readonly medium: Medium = "screen",
     isRenewed: (target: string) => boolean = () => false,
   ) {
-    const { keyMap, pages, calculations = [], conditionalStyles = [] } = template;
+    const { keyMap, pages, calculations = [], formulaTimes, conditionalStyles = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
-    this.template = { keyMap, pages, calculations };
+    this.begunWith = content.begunWith;
+    this.calculated = [...(content.calculated ?? [])];
+    this.template = { keyMap, pages, calculations, formulaTimes };
     this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
@@ -114,6 +120,14 @@ export class ClosedForm implements DerivingForm {
     else if (entry) entry.v = value;
     else entries.add({ k: dataKey, v: value });
     this.calculations.touch(dataKey);
+  }
+
+  precedesFormula(field: string): boolean {
+    return precedesFormula(this, this.template, field);
+  }
+
+  noteCalculated(field: string): void {
+    this.calculated.push(field);
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {

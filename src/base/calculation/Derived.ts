@@ -1,3 +1,4 @@
+import type { FormulaTimes } from "../templates/formulaTimes";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import type { FormulaInput } from "./bindRows";
@@ -10,11 +11,16 @@ export interface DerivingForm extends FormulaSource {
   readonly template: FormulaSource["template"] & {
     readonly keyMap: readonly KeyMapRow[];
     readonly pages?: readonly PageComponent[];
+    readonly formulaTimes?: FormulaTimes;
   };
   readonly inputs: FormulaInputs;
   readonly rules: readonly RuledField[];
   /** Takes over what a key's value follows to. */
   setDerivedValue(dataKey: string, value: unknown): void;
+  /** Whether a field can hold what was entered before there was a formula for it. */
+  precedesFormula(field: string): boolean;
+  /** Notes that a field that could holds the results of its formula from now on. */
+  noteCalculated(field: string): void;
   /** Takes over what a variable stands for from now on; nothing when it is empty. */
   setVariable(name: string, value: FormulaInput | undefined): void;
 }
@@ -24,9 +30,7 @@ export interface Derived {
   /** Its key, without row indices. */
   readonly target: string;
   readonly isVariable?: boolean;
-  /** What it is worked out from. */
-  readonly operands: readonly string[];
-  /** What it follows from: its operands, and what decides where it is hidden. */
+  /** What it follows from. */
   readonly names: readonly string[];
   /** What it is now, by data key; nothing when all stays as it is. */
   results(rows: RowSet): ReadonlyMap<string, unknown> | undefined;

@@ -25,12 +25,9 @@ export class Formula implements Derived {
     this.#formula = formula ?? "";
   }
 
-  get operands(): readonly string[] {
-    return namesIn(this.#formula);
-  }
-
   get names(): readonly string[] {
-    return [...this.operands, ...(this.hiding?.rules ?? []).flatMap(namesOf)];
+    const names = namesIn(this.#formula);
+    return this.hiding ? [...names, ...this.hiding.rules.flatMap(namesOf)] : names;
   }
 
   /** A constant names no rows, and a formula may be still to be written: neither must empty its target. */
@@ -48,7 +45,7 @@ export class Formula implements Derived {
     if (this.isIdle) return undefined;
     const inputs = this.form.inputs.getTplValues(this.#formula, [], rows);
     const results = AppMath.run(this.#formula, inputs ?? new Map(), this.target);
-    for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.set(key, null);
+    for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.delete(key);
     return results;
   }
 }

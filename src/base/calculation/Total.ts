@@ -31,7 +31,6 @@ export function totalsOf(keyMap: readonly Pick<KeyMapRow, "key">[]): TableTotal[
 /** Works a table's total out from the rows that the table shows: those that a rule hides don't count. */
 export class Total implements Derived {
   readonly target: string;
-  readonly operands: readonly string[];
   readonly names: readonly string[];
   readonly #path: string;
   readonly #hidden: HiddenRows;
@@ -45,7 +44,6 @@ export class Total implements Derived {
     this.target = key;
     this.#path = path;
     this.#hidden = new HiddenRows(form, path);
-    this.operands = [column];
     this.names = [...new Set([column, ...this.#hidden.names])];
   }
 

@@ -49,6 +49,8 @@ export class AbstractForm extends record(
     templateChange: text(),
     /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
     begunWith: text(),
+    /** The fields that have got a formula since then, and hold its results. */
+    calculated: list<string>(),
     /** The documents that this one was created from. */
     parentIds: list<string>(),
     relationshipId: text(),

@@ -5,6 +5,7 @@ import { derived, flag, int, list, map, text, value } from "../../base/records/f
 import { record } from "../../base/records/record";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import type { FormerSettings } from "../../base/templates/formerSettings";
+import type { FormulaTimes } from "../../base/templates/formulaTimes";
 import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
@@ -82,8 +83,9 @@ export class AbstractTemplate extends record({
   /** The data schema of its documents. */
   keyMap: list<KeyMapRow>(),
   pages: list<PageComponent>(),
-  /** The server adds to it. */
+  /** The server adds to these two. */
   formerProposals: list<FormerSettings>(),
+  formulaTimes: value<FormulaTimes>(() => ({})),
   defaultData: list<DataSet>(),
   attachments: list<AttachmentEntry>(),
   mergeSettings: value<MergeSettingsData>(() => ({})),

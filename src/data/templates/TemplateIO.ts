@@ -1,5 +1,6 @@
-import { flag, text } from "../../base/records/fields";
+import { flag, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { FormulaTimes } from "../../base/templates/formulaTimes";
 import { apiStorage } from "../apiStorage";
 import { AbstractTemplate } from "./AbstractTemplate";
 
@@ -10,6 +11,7 @@ export class TemplateIO extends record(
     lockedBy: text(undefined, { readOnly: true }),
     /** The server has nothing newer. */
     unchanged: flag(undefined, { readOnly: true }),
+    formulaTimes: value<FormulaTimes>(() => ({}), { readOnly: true }),
   },
   { id: "templateId", update: "all" },
   AbstractTemplate,

@@ -418,24 +418,38 @@ test("a constant is worked out at the start, and empties nothing where it has no
   expect(["price", "qty", "items.0.qty"].map((key) => document.getValue(key))).toEqual([25, 1, 2]);
 });
 
-test("what was entered before its field got a formula stays until the formula has something to work with", async () => {
+test("what was entered before its field got a formula stays until something changes that the formula reads", async () => {
   const calculations = [
-    { formula: "{qty} * {price} * {rate}", display: "{net}" },
-    { formula: "2", display: "{rate}", type: "variable" },
+    { formula: "{qty} * {price}", display: "{net}" },
     { formula: "{net} + 1", display: "{total}" },
-    { formula: "{items.qty} * {items.price}", display: "{items.sum}" },
+    { formula: "{items.qty} * 3", display: "{items.sum}" },
   ];
-  const fields = [qty, price, items, { ...qty, key: "net" }, { ...qty, key: "total" }];
-  const entered = { total: 500, "items.0.sum": 7, "items.1.sum": 8, "items.1.qty": 2, "items.1.price": 3 };
-  const left = { ...entered, net: 0, "items.1.sum": 6 };
-  const { document, template } = open(fields, { data: entered, template: { calculations } });
-  expect(dataOf(document)).toEqual(left);
-  const closed = new ClosedForm(document, template, "screen", () => true);
-  expect(Object.fromEntries(closed.data.map(({ k, v }) => [k, v]))).toEqual(left);
+  const later = { since: "2", changed: "2" };
+  const formulaTimes = { net: later, total: later, "items.sum": later };
+  const entered = { qty: 3, total: 500, "items.0.sum": 7, "items.1.sum": 8, "items.1.qty": 2 };
+  const { document, template } = open([qty, price, items, { ...qty, key: "net" }, { ...qty, key: "total" }], {
+    data: entered,
+    template: { calculations, formulaTimes },
+  });
+  expect(dataOf(document)).toEqual({ ...entered, net: 0 });
 
-  await type("qty", 3);
   await type("price", 10);
-  expect(dataOf(document)).toEqual({ ...left, qty: 3, price: 10, net: 60, total: 61 });
+  await type("items.1.qty", 4);
+  const followed = { ...entered, price: 10, net: 30, total: 31, "items.1.qty": 4, "items.1.sum": 12 };
+  expect(dataOf(document)).toEqual(followed);
+
+  // What is a result by now, or was typed over one, follows the formula again.
+  const renewed = (begunWith?: string) => {
+    const settings = { keyMap: template.keyMap, formulaTimes };
+    const corrected = calculations.map((each) => ({ ...each, formula: `2 * (${each.formula})` }));
+    const { data, files, calculated } = document;
+    const content = { data, files, calculated, begunWith };
+    const closed = new ClosedForm(content, { ...settings, calculations: corrected }, "screen", () => true);
+    return Object.fromEntries(closed.data.map(({ k, v }) => [k, v]));
+  };
+  const { "items.0.sum": typed, ...results } = { ...followed, net: 60, total: 122 };
+  expect(renewed()).toEqual({ ...results, "items.0.sum": typed });
+  expect(renewed("2")).toEqual({ ...results, "items.1.sum": 24 });
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
+import { precedesFormula } from "../../base/templates/formulaTimes";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import { takenIn } from "../../data/documents/hiddenIn";
@@ -184,6 +185,15 @@ export class OpenForm implements Initializer, DerivingForm {
   /** What a formula gives is shown, too. */
   setDerivedValue(dataKey: string, value: unknown): void {
     this.values.setValue(dataKey, value, true);
+  }
+
+  /** In the designer, a formula always says what its field holds. */
+  precedesFormula(field: string): boolean {
+    return this.mode !== "design" && precedesFormula(this.document, this.template, field);
+  }
+
+  noteCalculated(field: string): void {
+    this.document.set({ calculated: [...this.document.calculated, field] });
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {

@@ -94,6 +94,7 @@ export class TemplatesController extends ViewController {
       ...data,
       name: `${template.name} - Copy`,
       formerProposals: [],
+      formulaTimes: {},
       attachments: [],
       primaryKeyStringTemplates: [],
       foreignKeySettings: [],
