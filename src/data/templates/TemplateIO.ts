@@ -1,5 +1,6 @@
-import { flag, text, value } from "../../base/records/fields";
+import { flag, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { FormerSettings } from "../../base/templates/formerSettings";
 import type { FormulaTimes } from "../../base/templates/formulaTimes";
 import { apiStorage } from "../apiStorage";
 import { AbstractTemplate } from "./AbstractTemplate";
@@ -11,6 +12,7 @@ export class TemplateIO extends record(
     lockedBy: text(undefined, { readOnly: true }),
     /** The server has nothing newer. */
     unchanged: flag(undefined, { readOnly: true }),
+    formerProposals: list<FormerSettings>({ readOnly: true }),
     formulaTimes: value<FormulaTimes>(() => ({}), { readOnly: true }),
   },
   { id: "templateId", update: "all" },
