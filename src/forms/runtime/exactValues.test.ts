@@ -45,18 +45,26 @@ test("what fields of other types have left is shown as formulas and totals read 
     { xtype: "numbercol", key: "mass", summaryType: "average" },
     { xtype: "checkcol", key: "done" },
   ];
-  const fields = [
-    "numberfield:mean",
-    "checkbox:passed",
-    "datefield:day",
-    "textfield:unit",
-    "textfield:verdict",
+  const components = [
+    { xtype: "numberfield", key: "mean" },
+    { xtype: "checkbox", key: "passed" },
+    { xtype: "datefield", key: "day" },
+    { xtype: "timefield", key: "time" },
+    { xtype: "textfield", key: "unit" },
+    { xtype: "textfield", key: "verdict" },
+    { xtype: "table", key: "t", columns },
   ];
-  const components = fields.map((field) => ({ xtype: field.split(":")[0], key: field.split(":")[1] }));
-  const { find, stored } = open([...components, { xtype: "table", key: "t", columns }], {
+  const { find, stored } = open(components, {
     data: {
       ...{ "t.0.mass": "1,5", "t.1.mass": "10", "t.2.mass": 2, "t.0.done": "No" },
-      ...{ passed: "No", day: "10", unit: "MG", "unit-display": "Milligram" },
+      ...{
+        passed: "No",
+        day: "10",
+        time: "10",
+        "time-display": "Ten",
+        unit: "MG",
+        "unit-display": "Milligram",
+      },
     },
     template: {
       calculations: [
@@ -68,7 +76,8 @@ test("what fields of other types have left is shown as formulas and totals read 
   const table = find<Table>("t");
   const [row] = table.source.records;
   expect([table.getCellValue("t.0.mass"), table.columnOf("done")?.read(row)]).toEqual([1.5, null]);
-  expect([find<BaseField>("passed").getValue(), find<BaseField>("day").getValue()]).toEqual([false, null]);
+  const values = ["passed", "day", "time"].map((key) => find<BaseField>(key).getValue());
+  expect(values).toEqual([false, null, "10:00"]);
   expect(stored()).toMatchObject({ mean: 4.5, "t-mass-average": 4.5, verdict: "Fail" });
 
   find<BaseField>("unit").setValue("Pound");

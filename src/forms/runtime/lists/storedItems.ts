@@ -1,4 +1,5 @@
 import { chosenText } from "../../../base/templates/chosenText";
+import { controlType } from "../../../base/templates/controlTypes";
 import type { Row } from "../../../base/templates/itemsOfRows";
 import { itemDetails } from "../../../base/templates/listOffers";
 import type { Component } from "../../../ui/Component";
@@ -12,8 +13,8 @@ import { dataKeysOf } from "./dataListItems";
  * has renamed since, or doesn't have any more.
  */
 export function readItem(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
-  if (!(field instanceof ComboBox))
-    return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
+  const isList = field instanceof ComboBox && controlType(field.type).keyMapDefs; // times are chosen, too
+  if (!isList) return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
   if (value === null) return value;
   const text = form.document.getValue(`${dataKey}-display`);
   const f = form.document.getValue(`${dataKey}-filter`);
