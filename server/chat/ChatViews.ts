@@ -78,7 +78,8 @@ export function chatUser(store: Store, { tenantId, userId }: UserIdentity): Chat
   const user = store.users.get(userId);
   const name = (user ?? store.formerUsers.get(userId))?.name;
   if (name === undefined) return undefined;
-  return { userId, tenantId, name, imageUrl: String(user?.photoUrl ?? ""), hasLeft: !user || user.del };
+  const hasLeft = !user || user.del || store.tenants.get(tenantId)?.disabled;
+  return { userId, tenantId, name, imageUrl: String(user?.photoUrl ?? ""), hasLeft };
 }
 
 export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): ChatRole | undefined {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ChatUser, TenantMembership } from "../../src/base/transfer/chatProtocol.ts";
 import { withChanges } from "../../src/base/values/applyChange.ts";
 import type { RoomMember } from "../../src/platform/hub/hubProtocol.ts";
 import { HubTestClient } from "../testing/HubTestClient.ts";
@@ -400,12 +401,19 @@ test("who has worked on a document for their second company is asked about it th
   ]);
 });
 
-test("a channel keeps the name of a member who has been deleted", async () => {
+test("a channel keeps the names of those who can't read it any more: the deleted, and the people of a closed company", async () => {
   const person = { name: "Nora Lie", email: "nora@vexo.example" };
   const { userId } = (await ingrid.post("users/", person)).json;
-  const members = [{ tenantId: ingrid.tenantId, memberId: userId }];
+  const members = [
+    { tenantId: ingrid.tenantId, memberId: userId },
+    { tenantId: lan.tenantId, memberId: lan.userId },
+  ];
   const { channel } = (await ingrid.post("chat/channels/private", { members })).json;
   expect((await ingrid.delete(`users/${userId}`)).status).toBe(200);
-  const [{ members: left }] = (await ingrid.get(`chat/channels/${channel.channelId}`)).json.channel.tenants;
-  expect(left).toMatchObject([{ userId: ingrid.userId }, { userId, name: person.name, hasLeft: true }]);
+  const service = await signIn("service@vexo.example");
+  await service.put(`admin/client/${lan.tenantId}`, { disabled: true });
+  const { tenants } = (await ingrid.get(`chat/channels/${channel.channelId}`)).json.channel;
+  const people: ChatUser[] = tenants.flatMap((tenant: TenantMembership) => tenant.members);
+  const left = people.flatMap(({ hasLeft, name }) => (hasLeft ? name : []));
+  expect([people.length, left]).toEqual([3, [person.name, "Lan Pham"]]);
 });

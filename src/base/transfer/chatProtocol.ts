@@ -9,7 +9,7 @@ export interface ChatUser {
   tenantId: string;
   /** Stands in for an author whom the server didn't name. */
   unknown?: boolean;
-  /** Deleted: the name is left, but nobody reads what is written to them. */
+  /** Deleted, or of a closed company: the name is left, but nobody reads what is written to them. */
   hasLeft?: boolean;
 }
 
