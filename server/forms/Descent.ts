@@ -1,3 +1,4 @@
+import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Item } from "../store/Collection.ts";
@@ -22,8 +23,7 @@ export interface Descent extends Owned {
 /** What the server has last put into a document that was made from others. What differs from it is the document's own. */
 export interface GivenContent extends Item {
   relationshipId: string;
-  /** The content as JSON: it can be long, and is seldom read. */
-  json: string;
+  packed: string;
 }
 
 /** How a document's rows are found in its origins. */
@@ -54,7 +54,7 @@ export function standingOf(
 
 /**
  * Notes what a document is being made from, under an id that is the same when the request comes again.
- * @param given the content that it gets
+ * @param given the content that it gets, packed
  */
 export function noteOrigins(
   { store, caller }: FormAccess,
@@ -65,13 +65,18 @@ export function noteOrigins(
   if (store.descents.get(relationshipId)) return;
   const present = standingOf(store, origins.originIds, { pluck, unnamed: origins.formId ? {} : undefined });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
-  store.givenContents.put({ relationshipId, json: given });
+  store.given.put({ relationshipId, packed: given });
 }
 
-/** What the server has last put into a document; nothing where an earlier version of it hasn't noted that. */
-export function givenContent({ givenContents }: Store, relationshipId: string): FormContent | undefined {
-  const given = givenContents.get(relationshipId);
-  return given && JSON.parse(given.json);
+/** A content as it is kept here: it can be long, and is seldom read. */
+export function packGiven(content: FormContent): string {
+  return deflateRawSync(JSON.stringify(content), { level: 1 }).toString("base64");
+}
+
+/** What the server has last put into a document; nothing where an earlier server has made it. */
+export function givenContent(store: Store, relationshipId: string): FormContent | undefined {
+  const given = store.given.get(relationshipId);
+  return given && JSON.parse(inflateRawSync(Buffer.from(given.packed, "base64")).toString());
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */
@@ -87,7 +92,11 @@ export function tieToOrigins(
     const origin = forms.get(id);
     return origin !== undefined && access.may("view", origin);
   };
-  if (!descent.originIds.every(isSeen)) return;
+  const originIds = descent.originIds.every(isSeen) ? descent.originIds : [];
   const isNamed = Object.keys(content.rowNames ?? {}).length > 0;
-  descents.change(descent, { formId, present: { ...descent.present, unnamed: isNamed ? {} : undefined } });
+  descents.change(descent, {
+    formId,
+    originIds,
+    present: { ...descent.present, unnamed: isNamed ? {} : undefined },
+  });
 }

@@ -154,7 +154,7 @@ export class FormWriter {
     leaveTasks(store, formId);
     for (const { relationshipId } of store.descents.by("form", formId)) {
       store.descents.remove(relationshipId);
-      store.givenContents.remove(relationshipId);
+      store.given.remove(relationshipId);
     }
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);

@@ -21,7 +21,7 @@ import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
-import { type Descent, givenContent, type RowOrigin, standingOf } from "./Descent.ts";
+import { type Descent, givenContent, packGiven, type RowOrigin, standingOf } from "./Descent.ts";
 import type { Values } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
@@ -156,7 +156,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
     const { relationshipId, originIds } = descent;
     const { rows, given } = followed[relationshipId] ?? {};
     if (rows) store.descents.change(descent, { present: standingOf(store, originIds, rows) });
-    if (given) store.givenContents.put({ relationshipId, json: given });
+    if (given) store.given.put({ relationshipId, packed: given });
   }
   if (!news) return form;
   const content = copyWith(form.content, news.values);
@@ -217,7 +217,7 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
     if (!change) continue;
     const { rows, target, given, ...states } = change;
     const next = given && joinContents({ ...states, own: given, given }, target, { bringsBack: false });
-    changes.followed[descent.relationshipId] = { rows, given: next && JSON.stringify(next.content) };
+    changes.followed[descent.relationshipId] = { rows, given: next && packGiven(next.content) };
     content = withChanges({ ...states, own: content, given }, target, form.attachments);
   }
   if (content !== form.content) {

@@ -11,6 +11,7 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
+import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -38,7 +39,7 @@ export interface MergeOrder extends MergeOptions {
 export interface MadeForm {
   /** Its content, as the JSON that most requests only send on. */
   json: string;
-  /** The same without what its user has entered for it. */
+  /** The same without what its user has entered for it, packed. */
   given: string;
   /** The relation that it was made by. */
   targetId?: string;
@@ -106,7 +107,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = JSON.stringify({ ...content, data: taken });
+  const given = packGiven({ ...content, data: taken });
   return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 

@@ -233,7 +233,8 @@ function checkedContent(
   { present, before }: { present?: FormContent; before?: FormContent } = {},
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
-  mustSeeFiles(access, content.files, present?.files ?? givenTo(access, sent)?.files);
+  if (content.files.length)
+    mustSeeFiles(access, content.files, present?.files ?? givenTo(access, sent)?.files);
   const parentIds = present?.parentIds ?? [];
   const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
   const sentIds = content.parentIds.map((formId) =>

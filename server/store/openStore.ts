@@ -132,7 +132,7 @@ function declareStore(database: Database, release: () => void) {
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
     }),
-    givenContents: table<GivenContent>("givenContents", "relationshipId", { keys: {} }),
+    given: table<GivenContent>("given", "relationshipId", { keys: {} }),
     originChanges: open<OriginChange>("originChanges", "changeId"),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
