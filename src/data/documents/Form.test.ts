@@ -111,6 +111,7 @@ test("a row is deleted, and those below move up, each value once", () => {
     data: entries("tbl.0.a=0 tbl.1.a=1 tbl.1.a=conflict tbl.2.a=2 tbl.10.a.3.b=10 tbl2.1.a=x tbl=y"),
     files: [{ key: "tbl.1.photo" }, { key: "tbl.2.photo" }],
     attachments: [{ keys: ["tbl.2.doc", "tbl.1.doc"] }],
+    refusedTexts: { "tbl.1.b": "1x", "tbl.2.b": "2x", b: "x" },
   });
   expect(written(form.getRecords("tbl.1.a"))).toBe("tbl.1.a=1");
   form.keyOperation("tbl.", (row) => {
@@ -120,6 +121,7 @@ test("a row is deleted, and those below move up, each value once", () => {
   expect(written(form.data)).toBe("tbl.0.a=0 tbl.1.a=2 tbl.9.a.3.b=10 tbl2.1.a=x tbl=y");
   expect(form.getValue("tbl.1.a")).toBe("2");
   expect([form.files, form.attachments]).toEqual([[{ key: "tbl.1.photo" }], [{ keys: ["tbl.1.doc"] }]]);
+  expect(form.refusedTexts).toEqual({ "tbl.1.b": "2x", b: "x" });
   expect(released).toEqual([{ key: "tbl.1.photo" }]);
   expect(form.countData("tbl")).toBe(10);
 });

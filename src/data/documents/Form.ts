@@ -33,7 +33,7 @@ export class Form extends record(
     editCached: flag(false),
     /** The user is notified when the document changes on the server. */
     watching: flag(),
-    /** What was typed into its fields and refused, by data key. It is for the user to mend, and never sent. */
+    /** What was typed into its fields, and was refused or not finished, by data key. It is for the user, and never sent. */
     refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),
@@ -159,7 +159,7 @@ export class Form extends record(
     return getDataNested(this.getRecords(key));
   }
 
-  /** Moves or drops the rows under a prefix like "tbl.", with their values, files and attachments. */
+  /** Moves or drops the rows under a prefix like "tbl.", with their values, files, attachments and refused texts. */
   keyOperation(prefix: string, move: RowMove): void {
     const moved = (key: string): string | false => {
       const place = rowUnder(prefix, key);
@@ -176,6 +176,8 @@ export class Form extends record(
     releaseFiles(dropped);
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
+    const refused = Object.entries(this.refusedTexts).map(([key, text]) => [moved(key), text] as const);
+    this.refusedTexts = Object.fromEntries(refused.filter(([key]) => key !== false));
     this.#noteEdit();
   }
 
