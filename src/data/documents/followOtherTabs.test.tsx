@@ -46,7 +46,7 @@ test("a document that another tab has taken is known here, unless it is another 
   expect([Forms.find("ours")?.formId, Forms.find("theirs")]).toEqual(["F2", undefined]);
 });
 
-test("whoever shows a document hears once that another tab has changed its content", () => {
+test("whoever shows a document hears once that another tab has changed its content, or what was refused in it", () => {
   const form = newForm();
   const onOutdated = vi.fn();
   holdForm(form, new AbortController().signal, onOutdated);
@@ -54,6 +54,11 @@ test("whoever shows a document hears once that another tab has changed its conte
   expect(onOutdated).not.toHaveBeenCalled();
   for (const v of ["a", "ab"]) writeInOtherTab(form, { data: [{ k: "remark", v }] });
   expect([onOutdated.mock.calls.length, form.getValue("remark")]).toEqual([1, "ab"]);
+
+  const refused = newForm();
+  holdForm(refused, new AbortController().signal, onOutdated);
+  writeInOtherTab(refused, { refusedTexts: { price: "12x" } });
+  expect(onOutdated).toHaveBeenCalledTimes(2);
 });
 
 test("a document that another tab has sent leaves the list", () => {

@@ -76,8 +76,8 @@ function hasSameContent(one: Form, other: Form): boolean {
   return compareStructural(contentOf(one), contentOf(other));
 }
 
-function contentOf({ data, files }: Form): unknown {
-  return [data, files.map(({ key, storeId }) => [key, storeId])];
+function contentOf({ data, files, refusedTexts }: Form): unknown {
+  return [data, refusedTexts, files.map(({ key, storeId }) => [key, storeId])];
 }
 
 /** The document goes on as the server has it now. The other tab has deleted the files that it sent. */
