@@ -1,16 +1,24 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { Table } from "../controls/tables/Table";
 import { openTestForm } from "./testing/openTestForm";
 
 const qty = { xtype: "numberfield", key: "qty" };
+const list = { store: { records: [{ t: "Flax", v: "li" }] }, valueField: "v", displayField: "t" };
 const components = [
   { ...qty, key: "sum" },
   { xtype: "datefield", key: "day" },
   { xtype: "timefield", key: "time" },
   { xtype: "dynamicpanel", key: "rows", items: [{ xtype: "container", items: [qty] }] },
   { xtype: "table", key: "tbl", columns: [{ xtype: "numbercol", key: "qty", text: "Qty", maxValue: 20 }] },
+  { xtype: "textfield", key: "story", lockOnChange: true },
+  { xtype: "combo", key: "fiber", forceSelection: true, ...list },
+  { xtype: "vexo-tagfield", key: "fibers", forceSelection: true, ...list },
+  { xtype: "vexo-tagfield", key: "marks", ...list },
 ];
+
+afterEach(() => setClock());
 
 function open(document: object) {
   const form = openTestForm(components, { document });
@@ -54,6 +62,14 @@ test.each([
   },
 );
 
+test("what was refused, or mended, is noted when its field is left: a browser can crash", () => {
+  const { document, typeInto } = open({});
+  typeInto("sum", "12x");
+  expect(document.refusedTexts).toEqual({ sum: "12x" });
+  typeInto("sum", "12");
+  expect(document.refusedTexts).toEqual({});
+});
+
 test("a row that holds nothing else is there again, too", () => {
   const before = open({ data: [{ k: "rows.0.qty", v: 1 }] });
   before.find<BaseField & { addChild(): void }>("rows").addChild();
@@ -63,3 +79,31 @@ test("a row that holds nothing else is there again, too", () => {
   expect(after.find<BaseField>("rows.1.qty").text).toBe("x");
   expect(after.document.rowNames).toEqual(before.document.rowNames);
 });
+
+test.each([
+  ["fiber", "flax", { fiber: "li", "fiber-display": "Flax" }],
+  ["fibers", "flax", { "fibers.0._": "li", "fibers.0._-display": "Flax" }],
+  ["marks", "Own", { "marks.0._": "Own" }],
+  ["story", "The goods", { story: "The goods" }],
+])(
+  "what somebody was typing into %s isn't lost when the page is loaded anew, nor locked",
+  (key, text, data) => {
+    const clock = new ManualClock();
+    setClock(clock);
+    let form = open({});
+    form.find<BaseField>(key).enter();
+    form.find<BaseField>(key).enterText(text);
+    clock.advance(300);
+    for (let reload = 0; reload < 2; reload += 1) {
+      form.form.flush();
+      form = open(form.document.toStored());
+    }
+    form.form.flush();
+    expect(Object.fromEntries(form.document.data.map(({ k, v }) => [k, v]))).toEqual(data);
+    const field = form.find<BaseField>(key);
+    expect(field.readOnly).toBe(false);
+    field.enter();
+    field.leave();
+    expect([field.readOnly, form.document.refusedTexts]).toEqual([key === "story", {}]);
+  },
+);

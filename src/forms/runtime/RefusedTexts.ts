@@ -7,19 +7,29 @@ import { addMissingRows } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
 
 /**
- * What was typed and refused is no value, and stays with the document until it is mended: whenever the form is opened, it
- * is there again and refused again.
+ * What was typed stays with the document as such until its field has taken it. What is refused is there again and refused
+ * again whenever the form is opened, until it is mended; what somebody was typing goes on.
  */
 export class RefusedTexts {
+  #areShown = false;
+
   constructor(readonly form: OpenForm) {}
 
-  /** What was typed and isn't in the document, by data key. Once all else is written, it is what was refused. */
+  /** What was typed and its fields have yet to take, by data key. */
   get open(): Readonly<Record<string, string>> {
     const texts: Record<string, string> = {};
-    for (const { dataKey, openText } of this.form.componentsOf(BaseField))
-      if (dataKey && openText !== undefined) texts[dataKey] = openText;
+    for (const field of this.form.componentsOf(BaseField)) {
+      const { openText } = field;
+      if (openText !== undefined && field.dataKey) texts[field.dataKey] = openText;
+    }
     for (const table of this.#tables) Object.assign(texts, table.openTexts);
     return texts;
+  }
+
+  /** A browser can end without a word: what was refused is noted as soon as its field is left, and what was mended. */
+  onLeave({ openText }: BaseField): void {
+    const isAnyNoted = Object.keys(this.form.document.refusedTexts).length > 0;
+    if (isAnyNoted || openText !== undefined) this.keep();
   }
 
   /** Notes them in the document, while the pages are there to tell. */
@@ -32,11 +42,19 @@ export class RefusedTexts {
     form.changes.count += 1;
   }
 
+  /** Tells a field of pages that are being made that its text is still to come. */
+  prepare(field: BaseField): void {
+    const { mode, document } = this.form;
+    const { dataKey = "" } = field;
+    if (mode !== "enabled" || this.#areShown) return;
+    const typedText = document.typedTexts[dataKey] ?? document.refusedTexts[dataKey];
+    if (typedText !== undefined) field.set({ typedText });
+  }
+
   /** Enters them anew, with what was being typed on pages that these replace. */
   showAgain(): void {
     const { mode, document, fields, deferredRows } = this.form;
     const { refusedTexts, typedTexts } = document;
-    document.typedTexts = {};
     const texts = mode === "enabled" ? Object.entries({ ...refusedTexts, ...typedTexts }) : [];
     if (texts.length) deferredRows.finish();
     for (const [dataKey, text] of texts) {
@@ -46,6 +64,8 @@ export class RefusedTexts {
       if (field instanceof BaseField) field.retype(text);
       else this.#tables.find((table) => dataKey.startsWith(`${table.dataKey}.`))?.retype(dataKey, text);
     }
+    document.typedTexts = {};
+    this.#areShown = true;
   }
 
   get #tables(): readonly (Table | BlockTable | FlexTable)[] {

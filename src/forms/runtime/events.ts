@@ -92,6 +92,7 @@ const fieldEvents: Handlers<BaseField> = {
   change(form, field, value) {
     if (controlType(field.type).isFormField) form.values.onFieldChange(field, value);
   },
+  blur: (form, field) => form.refusedTexts.onLeave(field),
 };
 
 const commonEvents: Handlers<Component> = {

@@ -97,7 +97,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.initialValue = value;
     this.originalValue = value;
     super.init();
-    if (value) this.#lockIfRight();
+    if (value && this.typedText === undefined) this.#lockIfRight();
   }
 
   getValue(): unknown {
@@ -130,16 +130,18 @@ export class BaseField extends settings(fieldSettings, Component) {
     else this.#takeText(); // a timer would come after the next key
   }
 
-  /** What was typed and isn't in the value: it stands for none and is to be mended, or typing goes on. */
+  /** What was typed and the field has yet to take: it stands for no value and is to be mended, or typing goes on. */
   get openText(): string | undefined {
-    return this.typedError || this.#pause.isPending ? this.typedText : undefined;
+    return this.isTaken ? undefined : this.typedText;
   }
 
   /** Takes a text that was open when the field was last there. */
   retype(text: string): void {
+    this.forgetText();
     this.enterText(text);
+    this.#isEntered = true;
     this.validate();
-    if (!this.typedError) this.forgetText();
+    if (this.openText === undefined) this.forgetText();
   }
 
   override flush(): void {
@@ -295,6 +297,11 @@ export class BaseField extends settings(fieldSettings, Component) {
   protected propose(value: unknown): void {
     this.setValue(value);
     this.#isEntered = false;
+  }
+
+  /** Whether leaving the field would make nothing more of what was typed. */
+  protected get isTaken(): boolean {
+    return !(this.typedError || this.#pause.isPending || this.lockOnChange);
   }
 
   /** What was typed has been taken back: the text is the one that was there before. */

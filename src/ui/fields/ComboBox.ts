@@ -369,6 +369,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return !this.forceSelection;
   }
 
+  protected override get isTaken(): boolean {
+    const isMeant = (text: string) => !this.findRecordByDisplay(text) && this.findSimilar(text);
+    return super.isTaken && !(this.#isTyping && this.#textsIn(this.typedText ?? "").some(isMeant));
+  }
+
   /** The part of a typed text that is looked for. */
   protected queryIn(text: string): string {
     return this.multiSelect ? (text.split(this.delimiter.trim()).at(-1) ?? "").trim() : text;
@@ -410,8 +415,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** A text of the list stands for its item. Another one is a value of its own, or leaves the choice as it is. */
   protected override rawToValue(text: string): unknown {
     if (!text) return this.valueWith([]);
-    const texts = this.multiSelect ? text.split(this.delimiter.trim()).map((part) => part.trim()) : [text];
-    const choices = texts.filter(Boolean).flatMap((part) => this.#choiceFor(part) ?? []);
+    const choices = this.#textsIn(text).flatMap((part) => this.#choiceFor(part) ?? []);
     if (!this.multiSelect && !choices.length) return this.value;
     for (const { item } of choices) if (item) this.#take(item);
     return this.valueWith([...new Set(choices.map(({ value }) => value))]);
@@ -519,6 +523,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (!isTakenBack) this.setValue(this.valueWith([...others, this.#take(item)]));
     if (!this.multiSelect || this.collapseOnSelect) this.collapse();
     this.fire(isTakenBack ? "deselect" : "select", item);
+  }
+
+  #textsIn(text: string): readonly string[] {
+    const texts = this.multiSelect ? text.split(this.delimiter.trim()).map((part) => part.trim()) : [text];
+    return texts.filter(Boolean);
   }
 
   /** What a text stands for: what it replaces, if that reads the same, else an item that is offered, else itself. */

@@ -82,24 +82,36 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return text;
   }
 
+  protected override get isTaken(): boolean {
+    return super.isTaken && !(this.#countsOnLeaving && this.#typedValues.length);
+  }
+
   /** What is typed looks for items. It changes nothing by itself. */
   protected override rawToValue(): unknown {
     return this.value;
   }
 
   /** Where only the list counts, the text can still name one of its items. */
-  #takeTyped(): void {
-    if (this.createNewOnBlur || this.forceSelection) this.#addTyped();
+  get #countsOnLeaving(): boolean {
+    return this.createNewOnBlur || this.forceSelection;
   }
 
-  #addTyped(): void {
+  #takeTyped(): void {
+    if (this.#countsOnLeaving) this.#addTyped();
+  }
+
+  get #typedValues(): readonly unknown[] {
     const texts = this.typedSeparator ? this.text.split(this.typedSeparator) : [this.text];
-    this.forgetText();
-    const values = texts
+    return texts
       .map((text) => text.trim())
       .filter(Boolean)
       .map((text) => this.#valueFor(text))
       .filter((value) => value !== undefined);
+  }
+
+  #addTyped(): void {
+    const values = this.#typedValues;
+    this.forgetText();
     if (!values.length) return;
     const chosen = [...this.chosen, ...values];
     this.setValue(this.valueWith(this.masksTags ? chosen : [...new Set(chosen)]));

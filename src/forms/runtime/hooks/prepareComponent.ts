@@ -3,6 +3,7 @@ import type { Component, ComponentOf, ComponentTypes } from "../../../ui/Compone
 import { classNames } from "../../../ui/classNames";
 import { Container } from "../../../ui/components/Container";
 import { readLayout } from "../../../ui/components/layout/readLayout";
+import { BaseField } from "../../../ui/fields/BaseField";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { showsFile, takesValue } from "../../controls/kinds";
 import { BlockTable } from "../../controls/measurements/BlockTable";
@@ -62,6 +63,7 @@ export function prepareComponent(form: OpenForm, component: Component): void {
   for (const hook of ownHooks[component.type] ?? []) hook(form, component);
   if (controlType(component.type).isFormField) prepareField(form, component);
   if (component instanceof BlockTable) prepareMeasurements(form, component);
+  if (component instanceof BaseField) form.refusedTexts.prepare(component);
 }
 
 function prepareForMode(form: OpenForm, component: Component): void {
