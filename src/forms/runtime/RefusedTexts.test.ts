@@ -16,6 +16,9 @@ const components = [
   { xtype: "combo", key: "fiber", forceSelection: true, ...list },
   { xtype: "vexo-tagfield", key: "fibers", forceSelection: true, ...list },
   { xtype: "vexo-tagfield", key: "marks", ...list },
+  { xtype: "datefield", key: "due", minValue: 0 },
+  { xtype: "datefield", key: "made", maxValue: "0" },
+  { xtype: "table", key: "days", columns: [{ xtype: "datecol", key: "due", editor: { minValue: 0 } }] },
 ];
 
 afterEach(() => setClock());
@@ -107,3 +110,27 @@ test.each([
     expect([field.readOnly, form.document.refusedTexts]).toEqual([key === "story", {}]);
   },
 );
+
+test.each([
+  ["due", "2024-05-14", "2024-05-15", "2024-05-15", false],
+  ["due", "2024-05-15", "2024-05-15", "2024-05-17", true],
+  ["made", "2024-05-17", "2024-05-15", "2024-05-16", false],
+  ["made", "2024-05-15", "2024-05-15", "2024-05-14", true], // further west
+])("%s: %s, entered on %s, is there again on %s, and is valid: %s", (key, day, entered, opened, isValid) => {
+  setClock(new ManualClock(+new Date(`${entered}T12:00`)));
+  const before = open({});
+  before.typeInto(key, day);
+  before.form.flush();
+  setClock(new ManualClock(+new Date(`${opened}T12:00`)));
+  expect(before.find<BaseField>(key).isValid()).toBe(isValid);
+  const after = open(before.document.toStored());
+  expect([after.document.getValue(key), after.find<BaseField>(key).isValid()]).toEqual([day, isValid]);
+});
+
+test("whoever only looks at a day in a cell that nobody could enter today leaves no text behind", () => {
+  const { form, document, find } = open({ data: [{ k: "days.0.due", v: "2020-01-01" }] });
+  const { grid, source } = find<Table>("days");
+  expect(grid.editing.start(source.records[0], grid.columns.find("due")!)).toBe(true);
+  form.flush();
+  expect(document.refusedTexts).toEqual({});
+});

@@ -54,6 +54,15 @@ test.each([
   expect(field.isValid()).toBe(true);
 });
 
+test("a limit that comes later counts from today, unless the form opens with it", () => {
+  const field = create("datefield", { value: "2024-05-14" });
+  const isValidFrom = (minValue: number, isOpening?: boolean) => {
+    field.set({ isOpening, minValue });
+    return field.isValid();
+  };
+  expect([isValidFrom(0, true), isValidFrom(3), isValidFrom(0)]).toEqual([true, false, true]);
+});
+
 test("the calendar follows the keys, and picks only what is allowed", () => {
   const field = create("datefield", { maxValue: 0 });
   const press = (key: string) => field.keyDown({ key } as KeyboardEvent);

@@ -12,6 +12,7 @@ import {
 } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
+import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
@@ -47,14 +48,15 @@ const dateSettings = {
 export class DateField extends settings(dateSettings, PickerField) {
   /** What is shown while the calendar is open. */
   calendar: Calendar | undefined;
-  /** Entered on another day, maybe elsewhere: limits that count from today allowed it then. */
-  #entered: Date | undefined;
+  /** Days that were allowed when they were entered, maybe on another day or elsewhere, with the limits that held then. */
+  readonly #allowed = new Map<number, string>();
 
   override init(): void {
     const saved = this.stateId ? viewState.load<{ value?: string }>(this.stateId)?.value : undefined;
     if (saved !== undefined) this.set({ value: saved });
     super.init();
-    this.#entered = this.date;
+    // What comes with its own text was refused.
+    if (this.date && this.typedText !== this.valueToRaw(this.date)) this.#allow(this.date);
     if (this.stateId) this.on("change", () => viewState.save(this.stateId as string, { value: this.text }));
   }
 
@@ -75,17 +77,23 @@ export class DateField extends settings(dateSettings, PickerField) {
     return day ?? (typeof limit === "string" ? this.#parse(limit) : undefined);
   }
 
+  /** A document's day that is refused today stays so, although the document only says that it was entered. */
+  override get openText(): string | undefined {
+    const isRefused = [this.minValue, this.maxValue].some(countsFromToday) && this.refusalOf(this.value);
+    return super.openText ?? (this.dataKey && isRefused ? this.valueToRaw(this.value) : undefined);
+  }
+
   override refusalOf(value: unknown): string | undefined {
     const date = readDate(value);
     return super.refusalOf(value) ?? (date && this.#refusalOfDay(date));
   }
 
   #refusalOfDay(date: Date): string | undefined {
-    const isEntered = isSameDay(date, this.#entered);
-    const [earliest, latest] = [this.minValue, this.maxValue].map((limit) =>
-      isEntered && countsFromToday(limit) ? undefined : this.getValidationDate(limit),
-    );
     const day = startOfDay(date);
+    const isAllowed = this.#wasAllowed(date);
+    const [earliest, latest] = [this.minValue, this.maxValue].map((limit) =>
+      isAllowed && countsFromToday(limit) ? undefined : this.getValidationDate(limit),
+    );
     if (earliest && day < startOfDay(earliest)) return `Not before ${formatDate(earliest, this.format)}`;
     if (latest && day > startOfDay(latest)) return `Not after ${formatDate(latest, this.format)}`;
     if (this.disabledDays?.includes(date.getDay())) return this.disabledDaysText;
@@ -124,6 +132,10 @@ export class DateField extends settings(dateSettings, PickerField) {
     return readDate(text) ?? this.#parse(text);
   }
 
+  protected override valueChanged(): void {
+    if (this.date && !this.refusalOf(this.date)) this.#allow(this.date);
+  }
+
   protected override readValue(given: unknown): unknown {
     // What only reads as a date today, such as "10", is none that somebody has stored.
     return readDate(given) ?? (typeof given === "string" ? (parseDate(given, this.format) ?? null) : null);
@@ -149,13 +161,34 @@ export class DateField extends settings(dateSettings, PickerField) {
     return `This is no date such as ${formatDate(new Date(clock.now()), this.format)}.`;
   }
 
+  /** The limits that a form opens with held before, too. */
+  protected override write(name: string, value: unknown): void {
+    const { date } = this;
+    const isLimit = name === "minValue" || name === "maxValue";
+    const wasAllowed = isLimit && date && this.#wasAllowed(date);
+    super.write(name, value);
+    if (wasAllowed && this.inherited("isOpening")) this.#allow(date);
+  }
+
+  get #limits(): string {
+    return `${this.minValue} ${this.maxValue}`;
+  }
+
+  #wasAllowed(date: Date): boolean {
+    return this.#allowed.get(+startOfDay(date)) === this.#limits;
+  }
+
+  #allow(date: Date): void {
+    this.#allowed.set(+startOfDay(date), this.#limits);
+  }
+
   #parse(text: string): Date | undefined {
     return parseTypedDate(text, this.format, this.altFormats);
   }
 }
 
 function countsFromToday(limit: DateLimit | null | undefined): boolean {
-  return !(limit instanceof Date) && !Number.isNaN(Number(limit));
+  return !(limit instanceof Date) && !isBlank(limit) && !Number.isNaN(Number(limit));
 }
 
 registerType("datefield", DateField);
