@@ -1,7 +1,6 @@
 import { type NumberMarks, parseNumber } from "../numbers/numberFormat";
 import { plainMarks } from "../numbers/numberLimits";
 import { TableMarks } from "../numbers/TableMarks";
-import { isBlank } from "./isEmpty";
 
 const TICKED = /^(?:true|on|1)$/i;
 const anyMarks = new TableMarks();
@@ -12,7 +11,7 @@ const anyMarks = new TableMarks();
  * @param marks tell how "1,234" is meant
  */
 export function valueOfType(stored: unknown, type: string | null | undefined, marks?: NumberMarks): unknown {
-  if (typeof stored !== "string" || isBlank(stored.trim())) return stored;
+  if (typeof stored !== "string") return stored;
   if (type === "boolean") return TICKED.test(stored) || null;
   return (type === "number" ? numberIn(stored, marks) : undefined) ?? stored;
 }
