@@ -30,6 +30,14 @@ test.each([
 });
 
 test.each([
+  ["01/21/2022", "21 Jan 2022"],
+  ["1/2", ""],
+  ["10", ""],
+])("the text %j in a document or template is shown as %j, whatever day it is", (value, shown) => {
+  expect(create("datefield", { value }).text).toBe(shown);
+});
+
+test.each([
   [{ minValue: 0 }, "2024-05-15", true],
   [{ minValue: "0" }, "2024-05-14", false],
   [{ minValue: -7 }, "2024-05-08", true],

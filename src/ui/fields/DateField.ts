@@ -3,7 +3,6 @@ import {
   DATE_FORMAT,
   endOfDay,
   isSameDay,
-  parseDate,
   parseTypedDate,
   readDate,
   readDayLimit,
@@ -137,8 +136,10 @@ export class DateField extends settings(dateSettings, PickerField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    // What only reads as a date today, such as "10", is none that somebody has stored.
-    return readDate(given) ?? (typeof given === "string" ? (parseDate(given, this.format) ?? null) : null);
+    if (typeof given !== "string") return readDate(given) ?? null;
+    // A text such as "10" would be another day next month: only who types it means this one.
+    const complete = this.altFormats.filter((format) => /[yc]/i.test(format));
+    return readDate(given) ?? parseTypedDate(given, this.format, complete) ?? null;
   }
 
   protected override valueToRaw(value: unknown): string {
