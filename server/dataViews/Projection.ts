@@ -1,3 +1,4 @@
+import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -30,7 +31,9 @@ export class Projection {
   readonly #names = new Map<string, Map<string, string[]>>();
   readonly #readersOf = memoize((templateId) => {
     const template = this.store.templates.get(templateId);
-    return template ? { rules: new HidingRules(template), textOf: storedTexts(template) } : null;
+    if (!template) return null;
+    const convert = withConvertedChoices(template.keyMap);
+    return { rules: new HidingRules(template), textOf: storedTexts(template), convert };
   }, 100);
 
   constructor(
@@ -101,7 +104,7 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    for (const entry of data) {
+    for (const entry of reader?.convert(data) ?? data) {
       const { k, v } = entry;
       if (!isCleared(entry)) fill(k, () => (reader ? reader.textOf(removeKeyIndices(k), v) : v));
     }

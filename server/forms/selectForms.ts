@@ -101,8 +101,12 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
     const field = fieldAt(key, templates);
+    // Older documents may have a single value where several can be chosen by now.
+    const places = new Set([key, key.replace(/\._(?=-display$|$)/, "")]);
     const fits = [
-      values.onField(key, hasFieldValue(store.forms.texts, field, wanted || "*")),
+      ...Array.from(places, (place) =>
+        values.onField(place, hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*")),
+      ),
       ...placesOfChoice(field, wanted).map((place) =>
         values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
       ),

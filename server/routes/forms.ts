@@ -1,3 +1,4 @@
+import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
@@ -114,14 +115,16 @@ export function formRoutes(app: Api, { store }: Server): void {
     });
     const template = store.templates.get(form.content.templateId);
     const restriction = access.restrictionOf(form);
-    const read = readableValues(template ?? { keyMap: [] });
+    const { keyMap = [], pages } = template ?? {};
+    const read = readableValues({ keyMap, pages });
+    const convert = withConvertedChoices(keyMap);
     const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
       (content) => {
         const { data, files } = restriction.readable(content);
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
-        return { tags, values: read(firstByKey(data)), files };
+        return { tags, values: read(firstByKey(convert(data))), files };
       },
       (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,

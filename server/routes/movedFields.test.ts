@@ -147,7 +147,7 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   ]);
 });
 
-test("filters and roles find a field's value once the field takes several choices", async () => {
+test("whatever reads a field's value finds it once the field takes several choices", async () => {
   const { admin, inspector, inspectorRole: role } = examples;
   const list = { ...field("_a", "a"), xtype: "combo" };
   const templateId = await add({ name: "Fibres", ...design(list) });
@@ -155,6 +155,11 @@ test("filters and roles find a field's value once the field takes several choice
   await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: { segments } });
   const filter = { name: "Cotton", template: [templateId], fieldValues: ["a-display:Cotton"] };
   const { queryId } = (await admin.post("userfilter/", filter)).json;
+  const chosen = [
+    { k: "a", v: "CO" },
+    { k: "a-display", v: "Cotton" },
+  ];
+  const path = `form/${(await admin.post("form/", { templateId, data: chosen })).json.formId}`;
 
   const { lastChange } = (await admin.get(`template/${templateId}`)).json;
   await admin.put(`template/${templateId}`, { lastChange, ...design({ ...list, xtype: "vexo-tagfield" }) });
@@ -167,6 +172,19 @@ test("filters and roles find a field's value once the field takes several choice
   const filters: { queryId: string }[] = (await admin.get("userfilter/")).json.children;
   const found = filters.find((each) => each.queryId === queryId);
   expect(found).toMatchObject({ fieldValues: ["a._-display:Cotton"] });
+
+  const projection = { templateProjections: [{ templateId, keys: { fibre: "a._-display" } }] };
+  const { dataViewId } = (await admin.post("dataviews/", { name: "Fibres", projection })).json;
+  const rows: object[] = (await admin.post("dataviews/query", { dataViewId })).json.projection.data;
+  expect(rows).toContainEqual(expect.objectContaining({ fibre: "Cotton" }));
+  const listed = await admin.get(`form/?template=${templateId}&fieldValues=a._-display:Cotton`);
+  expect(listed.json.total).toBe(1);
+
+  const data = chosen.map(({ k, v }) => ({ k: k.replace("a", "a.0._"), v }));
+  const taken = (await admin.get(`${path}?applyLock=true`)).json;
+  await admin.put(path, { ...taken, data: [...data, { k: "b", v: 1 }] });
+  const [, change] = (await admin.get(`${path}/history`)).json;
+  expect(change.data).toEqual([{ k: "b", v: null }]);
   await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
 });
 

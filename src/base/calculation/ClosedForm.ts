@@ -9,7 +9,7 @@ import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
 import type { FormulaInput } from "./bindRows";
 import { Calculations } from "./Calculations";
-import { convertedChoices } from "./convertedChoices";
+import { withConvertedChoices } from "./convertedChoices";
 import type { DerivingForm } from "./Derived";
 import { Engine } from "./Engine";
 import { FormulaInputs } from "./FormulaInputs";
@@ -55,7 +55,8 @@ export class ClosedForm implements DerivingForm {
     isRenewed: (target: string) => boolean = () => false,
   ) {
     const { keyMap, pages, calculations = [], formulaTimes, conditionalStyles = [] } = template;
-    this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
+    const data = withConvertedChoices(keyMap)(content.data).map((entry) => ({ ...entry }));
+    this.document = new DocumentData({ ...content, data });
     this.begunWith = content.begunWith;
     this.calculated = [...(content.calculated ?? [])];
     this.template = { keyMap, pages, calculations, formulaTimes };
@@ -69,7 +70,6 @@ export class ClosedForm implements DerivingForm {
     );
     for (const follow of [renamedChoices, chosenButtons])
       for (const { k, v } of follow(this.document, pages)) this.setDerivedValue(k, v);
-    for (const { k, v } of convertedChoices(this.document, keyMap)) this.setDerivedValue(k, v);
     this.calculations.touch();
     this.calculations.settle();
   }

@@ -1,44 +1,66 @@
 import type { DataEntry } from "../entries/DataEntry";
-import type { DocumentData } from "../entries/DocumentData";
+import { firstByKey } from "../entries/firstContents";
 import { customRowsAt } from "../templates/fieldValues";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
-
-type Values = Pick<DocumentData, "getRecords" | "getValue" | "countData">;
+import { isBlank } from "../values/isEmpty";
 
 const CHOICE = /\.\d+\._$/;
 
+/** What a template's schema makes of a document's values. */
+type Convert = (data: readonly DataEntry[]) => DataEntry[];
+
 /**
- * What the lists of a document hold by now. A field of several choices has a row for each, and its designer may have made it
- * of one that had a single value, or the other way round. Several choices are too many for a single value: they stay where
- * they are.
+ * Tells what the lists of a document hold by now, and null where they have held it. A field of several choices has a row for
+ * each, and its designer may have made it of one that had a single value, or the other way round. Several choices are too
+ * many for a single value: they stay where they are.
  */
-export function convertedChoices(document: Values, keyMap: readonly KeyMapRow[]): DataEntry[] {
+export function convertedChoices(keyMap: readonly KeyMapRow[]): Convert {
   const keys = new Set(keyMap.map(({ key }) => key));
-  return keyMap.flatMap(({ key }, place) => {
-    if (!keys.has(`${key}-display`)) return [];
+  /** What is stored beside a value, by the key that the value had in a field of the other kind. */
+  const details = new Map<string, string[]>();
+  keyMap.forEach(({ key }, place) => {
+    if (!keys.has(`${key}-display`)) return;
     const custom = customRowsAt(keyMap, place).map((row) => row.key.slice(key.length));
-    /** Takes a value along with all that is stored beside it. */
-    const move = (from: string, to?: string) =>
-      ["", "-display", "-filter", ...custom].flatMap((end) => {
-        const v = document.getValue(from + end);
-        if (v === null) return [];
-        return [...(to ? [{ k: to + end, v }] : []), { k: from + end, v: null }];
-      });
-
-    const field = key.replace(/\._$/, "");
-    const choices = groupBy(document.getRecords(`${field}._`), ({ k }) => k.replace(CHOICE, ""));
-    if (key === field)
-      return [...choices].flatMap(([owner, { 0: first, length }]) =>
-        length === 1 && document.getValue(owner) === null ? move(first.k, owner) : [],
-      );
-
-    const values = document.getRecords(field).filter(({ k }) => removeKeyIndices(k) === field);
-    return [...groupBy(values, ({ k }) => k)].flatMap(([owner, { 0: single, length }]) => {
-      if (length > 1) return []; // somebody has still to choose between them
-      const isChosen = choices.get(owner)?.some(({ v }) => v === single.v);
-      return move(owner, isChosen ? undefined : `${owner}.${document.countData(owner)}._`);
-    });
+    const former = key.endsWith("._") ? key.slice(0, -2) : `${key}._`;
+    details.set(former, ["-display", "-filter", ...custom]);
   });
+  return (data) => {
+    const found = data.filter(({ k, v }) => !isBlank(v) && details.has(removeKeyIndices(k)));
+    if (!found.length) return [];
+    const stored = firstByKey(data);
+    return [...groupBy(found, ({ k }) => k.replace(CHOICE, ""))].flatMap(([field, [{ k, v }, ...others]]) => {
+      const isSingle = k === field;
+      if (others.length || (!isSingle && !isBlank(stored.get(field)))) return [];
+      const to = isSingle ? placeAmongChoices(stored, field, v) : field;
+      const ends = ["", ...(details.get(removeKeyIndices(k)) ?? [])];
+      return ends.flatMap((end) => {
+        const value = stored.get(k + end);
+        if (isBlank(value)) return [];
+        const moved = isBlank(stored.get(to + end)) ? [{ k: to + end, v: value }] : [];
+        return [{ k: k + end, v: null }, ...moved];
+      });
+    });
+  };
+}
+
+/** Returns the values where the template's fields look for them now. */
+export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
+  const convert = convertedChoices(keyMap);
+  return (data) => {
+    const converted = convert(data);
+    if (!converted.length) return [...data];
+    const changed = new Set(converted.map(({ k }) => k));
+    return [...data.filter(({ k }) => !changed.has(k)), ...converted.filter(({ v }) => v !== null)];
+  };
+}
+
+/** Where the value is chosen already, or else behind the others. */
+function placeAmongChoices(stored: ReadonlyMap<string, unknown>, field: string, value: unknown): string {
+  for (let row = 0; ; row += 1) {
+    const key = `${field}.${row}._`;
+    const present = stored.get(key);
+    if (isBlank(present) || present === value) return key;
+  }
 }

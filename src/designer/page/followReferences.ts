@@ -1,6 +1,5 @@
-import { convertedChoices } from "../../base/calculation/convertedChoices";
+import { withConvertedChoices } from "../../base/calculation/convertedChoices";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { DocumentData } from "../../base/entries/DocumentData";
 import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
@@ -39,20 +38,14 @@ export function followConverted(template: Template, before: Template["keyMap"]):
   const { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles, defaultData } = template;
   const named = { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles };
   const variables = template.getCalculationVariables();
+  const convert = withConvertedChoices(template.keyMap);
   return {
     ...withOtherTexts(named, (text) => followInBraces(moved, text, variables)),
     defaultData: defaultData.map((set) => ({
       ...set,
-      data: withChoicesOf(template, set.data),
+      data: convert(set.data),
     })),
   };
-}
-
-function withChoicesOf({ keyMap }: Template, data: readonly DataEntry[]): DataEntry[] {
-  const document = new DocumentData({ data: [...data], files: [] });
-  const converted = convertedChoices(document, keyMap);
-  const changed = new Set(converted.map(({ k }) => k));
-  return [...data.filter(({ k }) => !changed.has(k)), ...converted.filter(({ v }) => v !== null)];
 }
 
 function withKeys(template: Template, pages: readonly PageComponent[], moved: MovedKeys): Partial<Template> {

@@ -50,7 +50,7 @@ export class FormController {
         for (const { k, v } of changes) form.values.setValue(k, v);
       };
       follow(renamedChoices(document, template.pages));
-      follow(convertedChoices(document, template.keyMap));
+      follow(convertedChoices(template.keyMap)(document.data));
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
