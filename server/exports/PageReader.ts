@@ -224,8 +224,12 @@ export class PageReader {
     if (entries.length > 0) return entries;
     const v = this.valueOf(part);
     if (v === undefined || v === null) return [];
-    if (component.xtype !== "vexo-tagfield") return [{ k: place, v }];
-    return [v].flat().map((each, at) => ({ k: `${place}.${at}._`, v: each }));
+    const hasRows = component.xtype === "vexo-tagfield";
+    const proposed = hasRows
+      ? [v].flat().map((each, at) => ({ k: `${place}.${at}._`, v: each }))
+      : [{ k: place, v }];
+    const { proposedName } = component;
+    return proposedName ? [...proposed, { k: `${proposed[0].k}-display`, v: proposedName }] : proposed;
   }
 }
 

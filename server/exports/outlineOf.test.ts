@@ -82,6 +82,7 @@ test.each([
   ["textfield", {}, { value: "EN 71" }, "EN 71"],
   ["textfield", { a: "" }, { value: "EN 71" }, ""],
   ["vexo-tagfield", {}, { value: "ch" }, "Chest width"],
+  ["vexo-tagfield", {}, { value: "ch", proposedName: "Chest" }, "Chest"],
   ["displayfield", { a: true }, {}, "true"],
   ["textfield", { a: "Pound", "a-display": "Milligram" }, {}, "Pound"], // a list before
   ["checkbox", { a: "No" }, {}, "☐\u00a0"], // a text before

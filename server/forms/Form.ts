@@ -72,6 +72,8 @@ export interface FormContent extends Item {
   begunWith?: string;
   /** The fields that have got a formula since then, and hold its results. */
   calculated?: string[];
+  /** What the items were called that the template proposed when the document was begun, by the item ids of their fields. */
+  proposedNames?: Record<string, string>;
   parentIds: string[];
   divs: string[];
   tags: string[];

@@ -15,6 +15,7 @@ import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.t
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { isMet, withMetRule } from "./metRule.ts";
 import { notify } from "./notify.ts";
+import { proposedNames } from "./proposedNames.ts";
 import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
@@ -56,7 +57,8 @@ export class FormWriter {
   /** Inherited tags are set whether or not the caller may set them. */
   create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}, beside?: Beside): Form {
     const { caller, store } = this.access;
-    const { lastChange: begunWith } = this.#openTemplate(content.templateId);
+    const template = this.#openTemplate(content.templateId);
+    const { begunWith = template.lastChange } = content;
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
     const tags = this.#changeTags(origin, [], content.tags);
@@ -65,8 +67,9 @@ export class FormWriter {
       tenantId,
       ownerId: caller.userId,
       content: {
-        begunWith,
         ...content,
+        begunWith,
+        proposedNames: proposedNames(store, template, begunWith),
         tags,
         lastChange: this.#now(store.formVersions.lastOrder("form", formId)),
       },

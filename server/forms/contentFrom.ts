@@ -71,7 +71,15 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 /** What clients get with a document and send back, but the server alone decides. */
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "deletable", "permitted", "watching", "formGroupIds"],
-  ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
+  ...[
+    "templateName",
+    "templateChange",
+    "thumbnail",
+    "tagInfo",
+    "accessRestriction",
+    "attachments",
+    "proposedNames",
+  ],
   ...["partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
 ]);
 

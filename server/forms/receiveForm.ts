@@ -206,13 +206,13 @@ function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentFor
 
 /** What was sent, with all that its sender can't decide or was never given. */
 function changedContent(access: FormAccess, form: Form, sent: SentForm, before: FormContent): FormContent {
-  const { templateId, creatorUUID, divs, begunWith } = form.content;
+  const { templateId, creatorUUID, divs, begunWith, proposedNames } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
   const checked = checkedContent(access, sent, { present: form.content, before });
   // Whoever sends no names has left the rows at their places.
   const rowNames = { ...before.rowNames, ...checked.rowNames };
-  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith };
+  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith, proposedNames };
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it

@@ -158,6 +158,27 @@ test("a document goes on saying what its template proposed when it was begun", a
   expect(await proposed(await create())).toEqual([true, "EN 73", "new", "Sign here"]);
 });
 
+test("a document keeps what the item was called that its template proposed", async () => {
+  const { admin } = examples;
+  const items = [{ id: "1", t: "Cotton", v: "CO" }];
+  const list = (await admin.post("list/", { name: "Fibres", valueField: true, items })).json;
+  const field = { xtype: "combo", itemId: "_u", key: "fibre", value: "CO" };
+  const template = {
+    pages: [{ xtype: "page", items: [field] }],
+    lists: [{ key: "_u", listId: list.listId, type: "user" }],
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const create = async () => (await admin.post("form/", { templateId, data: [] })).json;
+  const { formId, ...earlier } = await create();
+  await admin.put(`list/${list.listId}`, { ...list, items: [{ ...items[0], t: "Cotton, recycled" }] });
+  await admin.put(`form/${formId}`, { ...earlier, proposedNames: {}, title: "Edited" });
+  const proposed = [(await admin.get(`form/${formId}`)).json, await create()];
+  expect(proposed.map(({ proposedNames }) => proposedNames)).toEqual([
+    { _u: "Cotton" },
+    { _u: "Cotton, recycled" },
+  ]);
+});
+
 test("a template that is older than the stored one is refused", async () => {
   const { admin } = examples;
   const created = (await designer.post("template/", { name: "Draft" })).json;

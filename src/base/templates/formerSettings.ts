@@ -34,6 +34,7 @@ interface ChangingTemplate<File extends TemplateFile = TemplateFile> {
 
 interface BegunDocument {
   readonly begunWith?: string;
+  readonly proposedNames?: Readonly<Record<string, string>>;
 }
 
 /** The first templates that kept what their fields had proposed left out what was unset. */
@@ -74,6 +75,8 @@ export function pagesOf(
   walkPages(copy, (component) => {
     const { files: _, ...settings } = former.get(component.itemId ?? "") ?? {};
     for (const name in settings) component[name] = settings[name] ?? undefined;
+    const proposedName = document.proposedNames?.[component.itemId ?? ""];
+    if (proposedName) component.proposedName = proposedName;
   });
   return copy;
 }

@@ -51,6 +51,8 @@ export class AbstractForm extends record(
     begunWith: text(),
     /** The fields that have got a formula since then, and hold its results. */
     calculated: list<string>(),
+    /** What the items were called that its template proposed, by the item ids of their fields. The server notes them. */
+    proposedNames: map<string>(),
     /** The documents that this one was created from. */
     parentIds: list<string>(),
     relationshipId: text(),

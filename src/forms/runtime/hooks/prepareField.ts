@@ -17,7 +17,10 @@ export function prepareField(form: OpenForm, field: Component): void {
   const stored = form.document.getValue(sourceKey) ?? repeated;
   const value = isCleared ? null : (stored ?? field.initialSettings.value);
   if (value === null || value === undefined) hideEmpty(form, field);
-  else field.set({ value: readItem(form, field, sourceKey, value) });
+  else
+    field.set({
+      value: readItem(form, field, sourceKey, value, stored === null ? field.get("proposedName") : null),
+    });
 }
 
 /** While a document is only looked at, some components are there only when they hold something. */
@@ -31,7 +34,9 @@ export function prepareTags(form: OpenForm, field: TagField): void {
   const sourceKey = form.repeaters.toSource(field.dataKey);
   const rows = readRows(form, sourceKey);
   if (rows.length === 0) {
+    const { value, proposedName } = field.initialSettings;
     if (form.document.isCleared(sourceKey)) field.set({ value: null });
+    else if (proposedName) field.set({ value: [{ _: value, "_-display": proposedName }] });
     hideEmpty(form, field);
     return;
   }

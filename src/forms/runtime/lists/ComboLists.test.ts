@@ -75,11 +75,13 @@ test.each([
 );
 
 test.each([
-  ["combo", { color: "R", "color-display": "Red" }],
-  ["vexo-tagfield", { "color.0._": "R", "color.0._-display": "Red" }],
-])("a %s shows the name of what it holds when its list has no short values any more", (xtype, data) => {
-  Lists.loadData([{ id: "l", listId: "l", valueField: false, items: [{ id: "1", t: "Red", v: "R" }] }]);
-  const { find } = openTestForm([{ xtype, key: "color", itemId: "_color" }], {
+  ["combo", { color: "R", "color-display": "Red" }, {}],
+  ["combo", {}, { value: "R", proposedName: "Red" }],
+  ["vexo-tagfield", { "color.0._": "R", "color.0._-display": "Red" }, {}],
+  ["vexo-tagfield", {}, { value: "R", proposedName: "Red" }],
+])("a %s shows the name of what it holds or proposes when its list says another", (xtype, data, settings) => {
+  Lists.loadData([{ id: "l", listId: "l", valueField: false, items: [{ id: "1", t: "Crimson", v: "R" }] }]);
+  const { find } = openTestForm([{ xtype, key: "color", itemId: "_color", ...settings }], {
     template: { lists: [{ key: "_color", type: "user", listId: "l" }] },
     data,
   });

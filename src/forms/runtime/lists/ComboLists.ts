@@ -189,7 +189,7 @@ export class ComboLists {
     const { document, repeaters } = this.form;
     const stored = document.getRecords(repeaters.toSource(combo.dataKey ?? ""), true);
     // The list may have had short values when these were chosen.
-    const hasNames = stored.some(({ k }) => k.endsWith("-display"));
+    const hasNames = Boolean(combo.get("proposedName")) || stored.some(({ k }) => k.endsWith("-display"));
     combo.set({
       items: content.items,
       translated: content.translated,

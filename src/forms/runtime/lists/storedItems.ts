@@ -12,11 +12,17 @@ import { dataKeysOf } from "./dataListItems";
  * A stored value with what is stored beside it. That tells items of one value apart, and gives the name of one that the list
  * has renamed since, or doesn't have any more.
  */
-export function readItem(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
+export function readItem(
+  form: OpenForm,
+  field: Component,
+  dataKey: string,
+  value: unknown,
+  proposedName: unknown = null,
+): unknown {
   const isList = field instanceof ComboBox && controlType(field.type).keyMapDefs; // times are chosen, too
   if (!isList) return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
   if (value === null) return value;
-  const text = form.document.getValue(`${dataKey}-display`);
+  const text = form.document.getValue(`${dataKey}-display`) ?? proposedName;
   const f = form.document.getValue(`${dataKey}-filter`);
   const cf = field.get("saveCustomFields") ? storedCustomFields(form, field, dataKey) : {};
   if (text === null && f === null && !Object.keys(cf).length) return value;
