@@ -103,12 +103,13 @@ function receiveEdit(
   const known = contentOf(access.store, form, basis);
   if (basis.isOutdated && !known) throw new Refusal(409);
   const before = known ?? form.content;
-  const changed = withPresentResults(access, changedContent(access, form, sent, before), sent);
+  const changed = changedContent(access, form, sent, before);
   const template = access.store.templates.get(sent.templateId);
   const own = basis.isOutdated
     ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
     : changed;
-  const { content, replaced } = joinedWithOthers(access, form, { own, before, basis });
+  const { content: joined, replaced } = joinedWithOthers(access, form, { own, before, basis });
+  const content = withPresentResults(access, joined, sent);
   if (replaced.length)
     notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
@@ -116,12 +117,12 @@ function receiveEdit(
     stored: form.attachments,
     contents: { sent: own, stored: form.content, joined: content },
   });
-  if (lastWrite && content !== own) lastWrite.brought = own;
+  if (lastWrite && joined !== own) lastWrite.brought = own;
   const origin = { tags: tags ?? before.tags, device, repeats };
   const stored = writer.update(form, content, { attachments, lastWrite }, origin);
   const latest = passedOn(writer, stored);
   const seen = tagsOn(access.store, stored, access.caller.tenantId).map(({ tagId }) => tagId);
-  const isWhole = content === own && isSameData(seen, own.tags);
+  const isWhole = joined === own && isSameData(seen, own.tags);
   return isWhole ? latest : lackingOthers(latest, sent);
 }
 

@@ -285,6 +285,18 @@ test("who edits a document by an older template brings no results of former form
   expect(created).toEqual(renewed);
   expect(await storedAfter(`form/${formId}`, lastChange, "PUT")).toEqual({ formId, ...renewed });
   expect(await storedAfter("form/", present.lastChange)).toMatchObject({ title: "15 €", values: sent });
+
+  // What others have entered meanwhile is no result, either.
+  const begun = { templateId, begunWith: lastChange, templateChange: lastChange, data: [{ k: "fee", v: 6 }] };
+  const path = `form/${(await admin.post("form/", { ...begun, templateChange: present.lastChange })).json.formId}`;
+  const taken = (await admin.get(path)).json;
+  const edits = [
+    { k: "verdict", v: "Good", templateChange: present.lastChange },
+    { k: "limit", v: 7, templateChange: lastChange },
+  ];
+  for (const { templateChange, ...entry } of edits)
+    await admin.put(path, { ...taken, data: [...begun.data, entry], templateChange });
+  expect((await admin.get(path)).json.data).toContainEqual({ k: "verdict", v: "Good" });
 });
 
 test("roles and grants decide who may do what", async () => {
