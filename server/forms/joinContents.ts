@@ -26,6 +26,8 @@ interface Rules {
   bringsBack: boolean;
   /** What only others can have changed. */
   isForeign?(key: string): boolean;
+  /** Where both have entered something in an empty field, and only the first of them may. */
+  isSettled?(key: string): boolean;
 }
 
 export interface JoinedStates {
@@ -45,7 +47,7 @@ export interface JoinedStates {
 export function joinContents(
   sides: States,
   template: Template,
-  { bringsBack, isForeign = () => false }: Rules,
+  { bringsBack, isForeign = () => false, isSettled = () => false }: Rules,
 ): JoinedStates {
   const { own, given, before, present } = withSameBlocks(
     { ...sides, given: sides.given ?? sides.before },
@@ -101,6 +103,7 @@ export function joinContents(
     } else if (text !== otherText && !isDerived(field)) {
       const items = joinChoices(field, [ours, begun, others]);
       if (items) choices.push(...items);
+      else if (!formerText && otherText && isSettled(field)) isTaken.add(field);
       else contested.add(field);
     }
   }

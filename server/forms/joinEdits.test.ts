@@ -197,24 +197,32 @@ function report(results: Record<string, number | null>, changed?: number): FormC
   return { data: data.flat(), files: [], tags: [], parentIds: [] } as unknown as FormContent;
 }
 
-test("what the template fills in or locks is never asked for: the stored value stays", () => {
-  const closed = {
-    begun: { autofill: "date" },
-    stamp: { readOnly: true },
+test("what is closed once it is filled stays as the first has filled it; what anybody can correct is asked for", () => {
+  const settings = {
+    begun: { autofill: "date", readOnly: true },
     signed: { lockOnChange: true },
-    source: { hidden: true },
+    day: { autofill: "date" },
   };
-  const items = Object.entries(closed).map(([key, settings]) => ({ xtype: "textfield", key, ...settings }));
-  const contentOf = (v: string, note: string) => {
-    const data = [...Object.keys(closed).map((k) => ({ k, v })), { k: "note", v: note }];
-    return { data, files: [], rowNames: {}, tags: [], parentIds: [] } as unknown as FormContent;
+  const items = Object.entries(settings).map(([key, each]) => ({ xtype: "textfield", key, ...each }));
+  const pages = [{ xtype: "page", items }];
+  const joined = (states: Record<string, string>[]) => {
+    const [own, before, content] = states.map((values) => {
+      const data = Object.entries(values).map(([k, v]) => ({ k, v }));
+      return { data, files: [], rowNames: {}, tags: [], parentIds: [] } as unknown as FormContent;
+    });
+    return joinEdits(own, before, { content, attachments: [] }, { ...template, pages } as Template);
   };
-  const [own, before, content] = [contentOf("mine", "long"), contentOf("", ""), contentOf("theirs", "")];
-  const joined = joinEdits(own, before, { content, attachments: [] }, {
-    ...template,
-    pages: [{ xtype: "page", items }],
-  } as Template);
-  expect(stored(joined.content)).toEqual(stored(contentOf("theirs", "long")));
+  const { content, kept } = joined([
+    { begun: "mine", signed: "mine", note: "long" },
+    {},
+    { begun: "theirs", signed: "theirs" },
+  ]);
+  expect([stored(content)[1], kept]).toEqual([["begun theirs", "note long", "signed theirs"], ["signed"]]);
+  for (const key of ["day", "signed"])
+    expect(() => joined([{ [key]: "mine" }, { [key]: "old" }, { [key]: "theirs" }])).toThrow(
+      "Others have changed",
+    );
+  expect(() => joined([{ day: "mine" }, {}, { day: "theirs" }])).toThrow("Others have changed");
 });
 
 test("results stay with their samples when a colleague removes one, which stays if it has a new result", () => {

@@ -18,6 +18,8 @@ export interface Joined {
   content: FormContent;
   /** The names of the fields in which the editor's picture has taken the place of one that others have taken. */
   replaced: readonly string[];
+  /** Those of the fields that the editor has filled, but others first: they are locked since. */
+  kept: readonly string[];
 }
 
 /**
@@ -33,10 +35,16 @@ export function joinEdits(
   isUnseen: (key: string) => boolean = () => false,
 ): Joined {
   const states = { own: withMembers(own, before, present), before, present };
-  const isClosed = closedIn(template);
+  const closing = closingFields(template);
+  const kept: string[] = [];
   const { content, changed, contested } = joinContents(states, template, {
     bringsBack: true,
-    isForeign: (key) => isUnseen(key) || isClosed(key),
+    isForeign: isUnseen,
+    isSettled(key) {
+      const field = closing.get(removeKeyIndices(key));
+      if (field?.lockOnChange) kept.push(key);
+      return field !== undefined;
+    },
   });
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
@@ -49,20 +57,19 @@ export function joinEdits(
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments) : content,
     replaced: namesOf(contested, template),
+    kept: namesOf(kept, template),
   };
 }
 
-/** Tells the fields in which an editor can't enter what others have: the template fills them in, or locks them. */
-function closedIn({ pages = [] }: Template): (key: string) => boolean {
-  const isClosed = ({ readOnly, hidden, autofill, lockOnChange }: PageComponent) =>
-    readOnly || hidden || autofill || lockOnChange;
-  let closed: ReadonlySet<string> | undefined; // most edits meet in none
-  return (key) => {
-    closed ??= new Set(
-      walkPages(pages, (component, _path, _names, field) => (isClosed(component) ? field : undefined)),
-    );
-    return closed.has(removeKeyIndices(key));
-  };
+/** The fields that are closed once they are filled, by the template or a user: nobody could enter there what others have. */
+function closingFields({ pages = [] }: Template): ReadonlyMap<string, PageComponent> {
+  const closes = ({ readOnly, autofill, lockOnChange }: PageComponent) =>
+    lockOnChange || (readOnly && autofill);
+  return new Map(
+    walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
+      key && closes(component) ? [key, component] : undefined,
+    ),
+  );
 }
 
 /** All but values and files, of which lists have what both have added. */

@@ -59,7 +59,7 @@ export function joinLong(access: FormAccess, { formId, own, ...basis }: JoinOrde
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
 
-const alone: Omit<Joined, "content"> = { replaced: [] };
+const alone: Omit<Joined, "content"> = { replaced: [], kept: [] };
 
 function join(access: FormAccess, form: Form, { own, before, basis }: Edit): Joined {
   const template = access.store.templates.get(own.templateId);

@@ -108,10 +108,12 @@ function receiveEdit(
   const own = basis.isOutdated
     ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
     : changed;
-  const { content: joined, replaced } = joinedWithOthers(access, form, { own, before, basis });
+  const { content: joined, replaced, kept } = joinedWithOthers(access, form, { own, before, basis });
   const content = withPresentResults(access, joined, sent);
   if (replaced.length)
     notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
+  if (kept.length)
+    notify(access.store, access.caller, form, `Others were first to fill in: ${kept.join(", ")}`);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,
