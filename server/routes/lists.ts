@@ -128,10 +128,9 @@ export function listRoutes(app: Api, { store }: Server): void {
     const lastUpload = { uploadId: idForNew(request), lastChange: timestamp };
     const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp, lastUpload }));
     const items = changesBetween(before?.items ?? [], saved.items);
-    if (items.length) {
+    if (items.length)
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
-      renameItemsInFilters(store, saved, items);
-    }
+    if (before) renameItemsInFilters(store, before, saved);
     return shown(saved);
   }
 

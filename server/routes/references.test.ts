@@ -119,8 +119,18 @@ test("filters that name an item of a list mean its former and its new value", as
     lists: [{ key: "_customer", listId: list.listId, type: "user" }],
   });
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
-  await admin.put(`list/${list.listId}`, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] });
+  const path = `list/${list.listId}`;
+  const next = (await admin.put(path, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] })).json;
   expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
+  const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
+  await admin.put(`list/${list.listId}`, {
+    ...next,
+    valueField: false,
+    items: [{ id: "1", t: "Lotus Ltd" }],
+  });
+  expect(await byText.read()).toBe(
+    'not customer:"LTS" AND not customer:"Lotus Ltd" AND not customer-display:"Lotus" AND not customer-display:"Lotus Ltd"',
+  );
 });
 
 test("a template that is withdrawn from a partner stays there, hidden, for its documents, with what was hidden in them", async () => {
