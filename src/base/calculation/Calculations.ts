@@ -31,6 +31,8 @@ export class Calculations {
   /** By target, what gives these back what they had before the present change. */
   readonly #undo = new Map<string, () => void>();
   #isAllTouched = false;
+  /** The targets of formulas that have nothing to work with, while all are worked out. */
+  readonly #idle = new Set<string>();
 
   /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
@@ -77,6 +79,7 @@ export class Calculations {
     this.#runs.clear();
     this.#undo.clear();
     this.#isAllTouched = false;
+    this.#idle.clear();
   }
 
   /** Whether a formula's result follows from itself. */
@@ -151,8 +154,7 @@ export class Calculations {
     const rows = isRepeated(target) ? touchedRows : RowSet.all();
     const found = derived.results(rows);
     if (!found) return;
-    const canBeEntered = !isVariable && this.form.precedesFormula(target);
-    const results = canBeEntered ? this.#besideEntered(target, found, rows) : found;
+    const results = this.#besideEntered(derived, found, rows);
     if (isVariable) this.#keep(target, results, rows);
     else if (!this.#circles.has(derived)) this.#store(target, results, rows);
     else if (this.#runs.get(derived) === 1) {
@@ -162,17 +164,47 @@ export class Calculations {
     } else this.#store(target, this.#asEntered(results), rows);
   }
 
-  /** What was entered before its field got a formula stays until something changes that the formula reads. */
+  /**
+   * What was entered by hand stays until something changes that the formula reads: before its field had one, and where it has
+   * nothing to work with.
+   */
   #besideEntered(
-    target: string,
+    derived: Derived,
     results: ReadonlyMap<string, unknown>,
     rows: RowSet,
   ): ReadonlyMap<string, unknown> {
-    const { document } = this.form;
-    const stored = this.#isAllTouched ? document.getRecords(target, false, undefined, rows.listed) : [];
-    const entered = stored.filter(({ k, v }) => v !== results.get(k));
-    if (entered.length === 0 && rows.isAll) this.form.noteCalculated(target);
+    const { target, isVariable } = derived;
+    const isFree = this.#isAllTouched && derived instanceof Formula && !this.#circles.has(derived);
+    const lacksInput = isFree ? this.#lacksInput(derived) : () => false;
+    if (isVariable) return results;
+    const isEarlier = this.form.precedesFormula(target);
+    const stored = this.#isAllTouched
+      ? this.form.document.getRecords(target, false, undefined, rows.listed)
+      : [];
+    const entered = stored.filter(({ k, v }) => v !== results.get(k) && (isEarlier || lacksInput(k)));
+    if (isEarlier && entered.length === 0 && rows.isAll) this.form.noteCalculated(target);
     return new Map([...results, ...entered.map(({ k, v }): [string, unknown] => [k, v])]);
+  }
+
+  /** Tells the results for which a formula has nothing to work with. What others make of nothing, or of constants, is none. */
+  #lacksInput({ target, operands }: Formula): (dataKey: string) => boolean {
+    const { inputs, repeaters } = this.form;
+    const part = partAround(target);
+    const filledRows = new Set<number | undefined>();
+    let isFilled = false;
+    for (const name of operands) {
+      const key = removeKeyIndices(name);
+      if (this.#idle.has(repeaters.sourceOf(key) ?? key)) continue;
+      const input = inputs.valuesOf(name);
+      const records = "value" in input ? [{ k: key, v: input.value }] : input.records;
+      for (const { k, v } of records)
+        if (!needsNoEntry(v)) {
+          if (partAround(key) === part) filledRows.add(outerRow(k));
+          else isFilled = true;
+        }
+    }
+    if (!isFilled && filledRows.size === 0) this.#idle.add(target);
+    return (dataKey) => operands.length > 0 && !isFilled && !filledRows.has(outerRow(dataKey));
   }
 
   #fillIn(results: ReadonlyMap<string, unknown>): void {

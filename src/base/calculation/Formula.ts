@@ -25,9 +25,13 @@ export class Formula implements Derived {
     this.#formula = formula ?? "";
   }
 
+  /** What the formula works with. */
+  get operands(): readonly string[] {
+    return namesIn(this.#formula);
+  }
+
   get names(): readonly string[] {
-    const names = namesIn(this.#formula);
-    return this.hiding ? [...names, ...this.hiding.rules.flatMap(namesOf)] : names;
+    return this.hiding ? [...this.operands, ...this.hiding.rules.flatMap(namesOf)] : this.operands;
   }
 
   /** A constant names no rows, and a formula may be still to be written: neither must empty its target. */

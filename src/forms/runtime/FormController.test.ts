@@ -418,6 +418,22 @@ test("a constant is worked out at the start, and empties nothing where it has no
   expect(["price", "qty", "items.0.qty"].map((key) => document.getValue(key))).toEqual([25, 1, 2]);
 });
 
+test("what was entered for a result stays where its formula has nothing to work with", async () => {
+  const calculations = [
+    { formula: "{qty} * {price} * {rate}", display: "{net}" },
+    { formula: "2", display: "{rate}", type: "variable" },
+    { formula: "{net} + 1", display: "{total}" },
+    { formula: "{items.qty} * {items.price}", display: "{items.sum}" },
+  ];
+  const fields = [qty, price, items, { ...qty, key: "net" }, { ...qty, key: "total" }];
+  const entered = { total: 500, "items.0.sum": 7, "items.1.sum": 8, "items.1.qty": 2, "items.1.price": 3 };
+  const { document } = open(fields, { data: entered, template: { calculations } });
+  expect(dataOf(document)).toEqual({ ...entered, net: 0, "items.1.sum": 6 });
+  await type("qty", 3);
+  await type("price", 10);
+  expect(dataOf(document)).toMatchObject({ net: 60, total: 61 });
+});
+
 test("what was entered before its field got a formula stays until something changes that the formula reads", async () => {
   const calculations = [
     { formula: "{qty} * {price}", display: "{net}" },
@@ -447,8 +463,8 @@ test("what was entered before its field got a formula stays until something chan
     const closed = new ClosedForm(content, { ...settings, calculations: corrected }, "screen", () => true);
     return Object.fromEntries(closed.data.map(({ k, v }) => [k, v]));
   };
-  const { "items.0.sum": typed, ...results } = { ...followed, net: 60, total: 122 };
-  expect(renewed()).toEqual({ ...results, "items.0.sum": typed });
+  const results = { ...followed, net: 60, total: 122 };
+  expect(renewed()).toEqual(results);
   expect(renewed("2")).toEqual({ ...results, "items.1.sum": 24 });
 });
 
