@@ -1,4 +1,5 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { isSame } from "../forms/meetsConditions.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -44,7 +45,7 @@ export function mustBeDispensable(store: Store, caller: Caller, id: string, tagN
   ]);
 }
 
-/** Ends a change that takes names out of a data view by which fields look up what they offer. */
+/** Ends a change that takes names out of a data view by which fields look up or store what they offer. */
 export function mustKeepNames(
   store: Store,
   caller: Caller,
@@ -52,18 +53,19 @@ export function mustKeepNames(
   names: readonly string[],
 ): void {
   if (!names.length) return;
-  const isNamed = (component: PageComponent) =>
-    LISTED.some((setting) =>
-      names.includes(String(component.editor?.[setting] ?? component[setting]).toLowerCase()),
-    );
-  const offersIt = ({ lists, pages = [] }: Template) => {
+  const isLost = (name: unknown) => names.includes(String(name).toLowerCase());
+  const looksUp = (component: PageComponent) =>
+    LISTED.some((setting) => isLost(component.editor?.[setting] ?? component[setting]));
+  const needsThem = ({ lists, keyMap, pages = [] }: Template) => {
     const fields = lists.flatMap(({ key, listId }) => (listId === dataViewId ? key : []));
+    if (!fields.length) return false;
+    const stored = fields.flatMap((itemId) => customFieldsIn(keyMap, itemId));
     return (
-      fields.length > 0 &&
-      walkPages(pages, (each) => fields.includes(each.itemId ?? "") && isNamed(each)).some(Boolean)
+      stored.some(({ name }) => isLost(name)) ||
+      walkPages(pages, (each) => fields.includes(each.itemId ?? "") && looksUp(each)).some(Boolean)
     );
   };
-  mustBeUnneeded(templatesWhere(store, caller, offersIt));
+  mustBeUnneeded(templatesWhere(store, caller, needsThem));
 }
 
 /** Ends the withdrawal from partners of a role or tag by which a template keeps something from their people. */

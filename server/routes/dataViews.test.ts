@@ -146,20 +146,24 @@ test("a view loses no value of a deeper list, and shows none that the form hides
   expect([margin, lines]).toEqual([undefined, [{ pieces: 1 }, { pieces: 2 }, { pieces: 3 }]]);
 });
 
-test("a name by which fields look up what they offer stays", async () => {
+test("a name by which fields look up or store what they offer stays", async () => {
   const { admin } = examples;
   const { templateId } = (await admin.post("template/", { name: "Stock", keyMap: [{ key: "part" }] })).json;
   const namedAs = (...names: string[]) => {
     const keys = Object.fromEntries(names.map((name) => [name, "part"]));
     return { name: "Parts", projection: { templateProjections: [{ templateId, keys }] } };
   };
-  const { dataViewId } = (await admin.post("dataviews/", namedAs("Part", "Spare"))).json;
+  const { dataViewId } = (await admin.post("dataviews/", namedAs("Part", "Town", "Spare"))).json;
   const items = [{ xtype: "combo", itemId: "_part", key: "part", dataListT: "part" }];
   const lists = [{ key: "_part", listId: dataViewId, type: "dataview" }];
-  await admin.post("template/", { name: "Repair", pages: [{ xtype: "page", items }], lists });
-  const renamed = await admin.put(`dataviews/${dataViewId}`, namedAs("Component"));
-  expect([renamed.status, renamed.text]).toEqual([409, expect.stringContaining("Repair")]);
-  expect((await admin.put(`dataviews/${dataViewId}`, namedAs("Part", "Component"))).status).toBe(200);
+  const keyMap = [{ key: "part", listReference: lists[0] }, { key: "part-town" }, { key: "part-display" }];
+  await admin.post("template/", { name: "Repair", pages: [{ xtype: "page", items }], lists, keyMap });
+  for (const left of ["Part", "Town"]) {
+    const renamed = await admin.put(`dataviews/${dataViewId}`, namedAs(left, "Component"));
+    expect([left, renamed.status, renamed.text]).toEqual([left, 409, expect.stringContaining("Repair")]);
+  }
+  const kept = await admin.put(`dataviews/${dataViewId}`, namedAs("Part", "Town", "Component"));
+  expect(kept.status).toBe(200);
 });
 
 test("a view leaves out what a rule hides in a document, and shows the rest as people read it", async () => {
