@@ -70,7 +70,7 @@ export interface FormContent extends Item {
   replaceFormIds?: string[];
   /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
   begunWith?: string;
-  /** The fields that have got a formula since then, and hold its results. */
+  /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */
   calculated?: string[];
   /** What the items were called that the template proposed when the document was begun, by the item ids of their fields. */
   proposedNames?: Record<string, string>;

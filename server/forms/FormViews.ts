@@ -32,7 +32,7 @@ export class FormViews {
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
     const content = this.access.shown(form, copyWith(form.content, { data: [] }));
-    const { data, files, rowNames, locationMarkers, proposedNames, ...summary } = this.#describe(
+    const { data, files, rowNames, locationMarkers, proposedNames, calculated, ...summary } = this.#describe(
       form,
       content,
     );

@@ -47,7 +47,7 @@ const optional = {
   parentIds: list(text, { maxItems: 1000 }),
   replaceFormIds: texts,
   begunWith: text,
-  calculated: texts,
+  calculated: list(dataKey, { maxItems: MOST_VALUES }),
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,

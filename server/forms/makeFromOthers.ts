@@ -80,12 +80,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
-  const { files } = merged;
+  const { files, rowNames } = merged;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
   const { begunWith = "", calculated }: CalculatedDocument =
     isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
-  const begun = { files, begunWith, calculated };
+  const begun = { files, rowNames, begunWith, calculated };
   const own = withOwnResults({ ...begun, data: entered }, first.data, target);
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
@@ -103,7 +103,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     tags: [],
     data,
     files,
-    rowNames: merged.rowNames,
+    rowNames,
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);

@@ -260,8 +260,8 @@ function withPresentResults(access: FormAccess, content: FormContent, sent: Sent
   if (!template || !templateChange || content.data.length > MOST_RENEWED) return content;
   const changed = formulasChangedSince(template, templateChange);
   if (!changed.length) return content;
-  const { templateId, data, files, begunWith, calculated } = content;
-  const document = { data, files, attachments, begunWith, calculated };
+  const { templateId, data, files, begunWith, calculated, rowNames } = content;
+  const document = { data, files, attachments, begunWith, calculated, rowNames };
   const [worked] = workOut(access, { templateId, documents: [document], changed });
   return { ...content, ...worked, title: titleOf(template, worked.data) };
 }

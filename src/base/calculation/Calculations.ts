@@ -181,9 +181,16 @@ export class Calculations {
     const stored = this.#isAllTouched
       ? this.form.document.getRecords(target, false, undefined, rows.listed)
       : [];
-    const entered = stored.filter(({ k, v }) => v !== results.get(k) && (isEarlier || lacksInput(k)));
-    if (isEarlier && entered.length === 0 && rows.isAll) this.form.noteCalculated(target);
-    return new Map([...results, ...entered.map(({ k, v }): [string, unknown] => [k, v])]);
+    const entered = new Map(
+      stored
+        .filter(({ k, v }) => v !== results.get(k) && (isEarlier(k) || lacksInput(k)))
+        .map(({ k, v }) => [k, v]),
+    );
+    const isWhole = entered.size === 0 && rows.isAll;
+    const calculated = isWhole ? [target] : [...results.keys()].filter((key) => !entered.has(key));
+    const news = calculated.filter(isEarlier);
+    if (news.length > 0) this.form.noteCalculated(news);
+    return new Map([...results, ...entered]);
   }
 
   /** Tells the results for which a formula has nothing to work with. What others make of nothing, or of constants, is none. */

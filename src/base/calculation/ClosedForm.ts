@@ -1,6 +1,12 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
-import { type CalculatedDocument, type FormulaTimes, precedesFormula } from "../templates/formulaTimes";
+import type { RowNames } from "../entries/rowNames";
+import {
+  type CalculatedDocument,
+  type FormulaTimes,
+  precedesFormula,
+  withCalculated,
+} from "../templates/formulaTimes";
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import type { Calculation } from "../templates/translateKeys";
@@ -44,7 +50,8 @@ export class ClosedForm implements DerivingForm {
   readonly inputs = new FormulaInputs(this);
   readonly rules: readonly RuledField[];
   readonly begunWith: string | undefined;
-  readonly calculated: string[];
+  readonly rowNames: RowNames | undefined;
+  calculated: string[];
   readonly #rulesOf: ReadonlyMap<string, readonly RuledField[]>;
   readonly calculations: Calculations;
 
@@ -58,8 +65,9 @@ export class ClosedForm implements DerivingForm {
     const data = withConvertedChoices(keyMap)(content.data).map((entry) => ({ ...entry }));
     this.document = new DocumentData({ ...content, data });
     this.begunWith = content.begunWith;
+    this.rowNames = content.rowNames;
     this.calculated = [...(content.calculated ?? [])];
-    this.template = { keyMap, pages, calculations, formulaTimes };
+    this.template = { keyMap, pages, calculations, formulaTimes, repeaters: template.repeaters };
     this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
@@ -122,12 +130,12 @@ export class ClosedForm implements DerivingForm {
     this.calculations.touch(dataKey);
   }
 
-  precedesFormula(field: string): boolean {
+  precedesFormula(field: string): (dataKey: string) => boolean {
     return precedesFormula(this, this.template, field);
   }
 
-  noteCalculated(field: string): void {
-    this.calculated.push(field);
+  noteCalculated(dataKeys: readonly string[]): void {
+    this.calculated = withCalculated(this, this.template, dataKeys);
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {

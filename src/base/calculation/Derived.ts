@@ -1,5 +1,5 @@
 import type { FormulaTimes } from "../templates/formulaTimes";
-import type { KeyMapRow } from "../templates/KeyMapRow";
+import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import type { FormulaInput } from "./bindRows";
 import type { FormulaInputs, FormulaSource } from "./FormulaInputs";
@@ -12,15 +12,16 @@ export interface DerivingForm extends FormulaSource {
     readonly keyMap: readonly KeyMapRow[];
     readonly pages?: readonly PageComponent[];
     readonly formulaTimes?: FormulaTimes;
+    readonly repeaters?: readonly Repeater[];
   };
   readonly inputs: FormulaInputs;
   readonly rules: readonly RuledField[];
   /** Takes over what a key's value follows to. */
   setDerivedValue(dataKey: string, value: unknown): void;
-  /** Whether a field can hold what was entered before there was a formula for it. */
-  precedesFormula(field: string): boolean;
-  /** Notes that a field that could holds the results of its formula from now on. */
-  noteCalculated(field: string): void;
+  /** Tells the values of a field that can be what was entered before there was a formula for it. */
+  precedesFormula(field: string): (dataKey: string) => boolean;
+  /** Notes that such fields, or such values in some of their rows, are results from now on. */
+  noteCalculated(dataKeys: readonly string[]): void;
   /** Takes over what a variable stands for from now on; nothing when it is empty. */
   setVariable(name: string, value: FormulaInput | undefined): void;
 }

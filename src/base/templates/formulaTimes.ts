@@ -1,5 +1,7 @@
+import { namedPath, type RowNames, withShownAgain } from "../entries/rowNames";
 import { groupBy } from "../values/groupBy";
 import { isSameData } from "../values/isSameData";
+import type { Repeater } from "./KeyMapRow";
 import type { Calculation } from "./translateKeys";
 
 /** When a field or variable got a formula, and when that was last changed: the template's `lastChange` from then on. */
@@ -15,14 +17,19 @@ export type FormulaTimes = Readonly<Record<string, FormulaTime | undefined>>;
 interface CalculatingTemplate {
   readonly calculations?: readonly Calculation[];
   readonly formulaTimes?: FormulaTimes;
+  readonly repeaters?: readonly Repeater[];
 }
 
 /** What a document tells of formulas that came after it. */
 export interface CalculatedDocument {
   /** The `lastChange` that its template had when it was begun. */
   readonly begunWith?: string;
-  /** The fields that have got a formula since then, and hold its results. */
+  /**
+   * The fields that have got a formula since then, and hold its results. Where some rows still hold what was entered, the
+   * results in the others, by the names of their rows.
+   */
   readonly calculated?: readonly string[];
+  readonly rowNames?: RowNames;
 }
 
 /** A changed template that knows since when each of its formulas has been as it is. */
@@ -49,13 +56,33 @@ export function formulasChangedSince(
   return Object.keys(formulaTimes).filter((target) => lastChange < formulaTimes[target]!.changed);
 }
 
-/** Whether a field can hold what was entered in the document before there was a formula for it. */
+/** Tells the values of a field that can be what was entered in the document before there was a formula for it. */
 export function precedesFormula(
-  { begunWith = "", calculated = [] }: CalculatedDocument,
-  { formulaTimes = {} }: CalculatingTemplate,
+  document: CalculatedDocument,
+  template: CalculatingTemplate,
   field: string,
-): boolean {
-  return begunWith < (formulaTimes[field]?.since ?? "") && !calculated.includes(field);
+): (dataKey: string) => boolean {
+  const { begunWith = "", calculated = [] } = document;
+  const isEarlier = begunWith < (template.formulaTimes?.[field]?.since ?? "");
+  if (!isEarlier || calculated.includes(field)) return () => false;
+  const results = new Set(calculated);
+  const nameOf = lastingKeys(document, template);
+  return (dataKey) => !results.has(nameOf(dataKey));
+}
+
+/** What a document notes as `calculated` once the values under some data keys are results, too. */
+export function withCalculated(
+  document: CalculatedDocument,
+  template: CalculatingTemplate,
+  dataKeys: readonly string[],
+): string[] {
+  return [...(document.calculated ?? []), ...dataKeys.map(lastingKeys(document, template))];
+}
+
+/** Gives data keys the names of their rows in place of the numbers. */
+function lastingKeys({ rowNames }: CalculatedDocument, { repeaters }: CalculatingTemplate) {
+  const names = withShownAgain(rowNames, repeaters);
+  return (dataKey: string) => namedPath(names, dataKey) + dataKey.slice(dataKey.lastIndexOf(".") + 1);
 }
 
 function formulasByTarget({ calculations = [] }: CalculatingTemplate): Map<string, string[]> {

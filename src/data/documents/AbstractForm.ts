@@ -49,7 +49,7 @@ export class AbstractForm extends record(
     templateChange: text(),
     /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
     begunWith: text(),
-    /** The fields that have got a formula since then, and hold its results. */
+    /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */
     calculated: list<string>(),
     /** What the items were called that its template proposed, by the item ids of their fields. The server notes them. */
     proposedNames: map<string>(),

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { DataEntry } from "../../base/entries/DataEntry";
+import type { CalculatedDocument } from "../../base/templates/formulaTimes";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
 import { FileIO } from "../../data/files/FileIO";
@@ -442,7 +443,14 @@ test("what was entered before its field got a formula stays until something chan
   ];
   const later = { since: "2", changed: "2" };
   const formulaTimes = { net: later, total: later, "items.sum": later };
-  const entered = { qty: 3, total: 500, "items.0.sum": 7, "items.1.sum": 8, "items.1.qty": 2 };
+  const entered = {
+    qty: 3,
+    total: 500,
+    "items.0.sum": 7,
+    "items.0.qty": 5,
+    "items.1.sum": 8,
+    "items.1.qty": 2,
+  };
   const { document, template } = open([qty, price, items, { ...qty, key: "net" }, { ...qty, key: "total" }], {
     data: entered,
     template: { calculations, formulaTimes },
@@ -454,18 +462,20 @@ test("what was entered before its field got a formula stays until something chan
   const followed = { ...entered, price: 10, net: 30, total: 31, "items.1.qty": 4, "items.1.sum": 12 };
   expect(dataOf(document)).toEqual(followed);
 
-  // What is a result by now, or was typed over one, follows the formula again.
-  const renewed = (begunWith?: string) => {
+  // What is a result by now, or was typed over one, follows the formula again, wherever its row has gone.
+  const renewed = ({ begunWith, rowNames }: CalculatedDocument = {}) => {
     const settings = { keyMap: template.keyMap, formulaTimes };
     const corrected = calculations.map((each) => ({ ...each, formula: `2 * (${each.formula})` }));
     const { data, files, calculated } = document;
-    const content = { data, files, calculated, begunWith };
+    const content = { data, files, calculated, rowNames, begunWith };
     const closed = new ClosedForm(content, { ...settings, calculations: corrected }, "screen", () => true);
     return Object.fromEntries(closed.data.map(({ k, v }) => [k, v]));
   };
-  const results = { ...followed, net: 60, total: 122 };
+  const results = { ...followed, net: 60, total: 122, "items.1.sum": 24 };
   expect(renewed()).toEqual(results);
-  expect(renewed("2")).toEqual({ ...results, "items.1.sum": 24 });
+  expect(renewed({ begunWith: "2" })).toEqual({ ...results, "items.0.sum": 30 });
+  const swapped = { ...results, "items.0.sum": 30, "items.1.sum": 12 };
+  expect(renewed({ rowNames: { items: ["#1", "#0"] } })).toEqual(swapped);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
-import { precedesFormula } from "../../base/templates/formulaTimes";
+import { precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import { takenIn } from "../../data/documents/hiddenIn";
@@ -188,12 +188,12 @@ export class OpenForm implements Initializer, DerivingForm {
   }
 
   /** In the designer, a formula always says what its field holds. */
-  precedesFormula(field: string): boolean {
-    return this.mode !== "design" && precedesFormula(this.document, this.template, field);
+  precedesFormula(field: string): (dataKey: string) => boolean {
+    return this.mode === "design" ? () => false : precedesFormula(this.document, this.template, field);
   }
 
-  noteCalculated(field: string): void {
-    this.document.set({ calculated: [...this.document.calculated, field] });
+  noteCalculated(dataKeys: readonly string[]): void {
+    this.document.set({ calculated: withCalculated(this.document, this.template, dataKeys) });
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {
