@@ -154,9 +154,10 @@ function takeOver(writer: FormWriter, form: Form): Form {
   const { followed, news }: ChangesFromOrigins = JSON.parse(json);
   for (const descent of changed) {
     const { relationshipId, originIds } = descent;
-    const { rows, given } = followed[relationshipId] ?? {};
-    if (rows) store.descents.change(descent, { present: standingOf(store, originIds, rows) });
-    if (given) store.given.put({ relationshipId, packed: given });
+    const change = followed[relationshipId];
+    if (!change) continue;
+    store.descents.change(descent, { present: standingOf(store, originIds, change.rows) });
+    store.given.put({ relationshipId, packed: change.given });
   }
   if (!news) return form;
   const content = copyWith(form.content, news.values);
@@ -197,7 +198,7 @@ export function withFollowed(
 /** What a document takes over from its origins. */
 interface ChangesFromOrigins {
   /** By the relationships that it has followed: how it goes on, and what the server has put into it by now. */
-  followed: Record<string, { rows: RowOrigin; given?: string } | undefined>;
+  followed: Record<string, { rows: RowOrigin; given: string } | undefined>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
     values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
@@ -215,10 +216,10 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, given, ...states } = change;
-    const next = given && joinContents({ ...states, own: given, given }, target, { bringsBack: false });
-    changes.followed[descent.relationshipId] = { rows, given: next && packGiven(next.content) };
-    content = withChanges({ ...states, own: content, given }, target, form.attachments);
+    const { rows, target, ...states } = change;
+    const next = joinContents({ ...states, own: states.given }, target, { bringsBack: false });
+    changes.followed[descent.relationshipId] = { rows, given: packGiven(next.content) };
+    content = withChanges({ ...states, own: content }, target, form.attachments);
   }
   if (content !== form.content) {
     const { data, files, rowNames, title } = content;
@@ -283,8 +284,11 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const named = <T extends Values>(values: T): T => {
     return { ...values, rowNames: renameRows({ ...noRows, ...values.rowNames }, new Map(places)) };
   };
-  const content = givenContent(store, relationshipId);
-  const given = content && named(content);
+  const { data, files, rowNames } = before;
+  // An earlier server hasn't kept what it has put into a document.
+  const given = named(
+    givenContent(store, relationshipId) ?? copyWith(form.content, { data, files, rowNames }),
+  );
   const states = { given, before: named(before), present: named(after) };
   return {
     ...withKnownRows(states, after.groupKeys, target),

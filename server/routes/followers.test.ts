@@ -1,3 +1,5 @@
+import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
@@ -48,6 +50,12 @@ async function create(values: Values): Promise<string> {
 }
 async function makeFrom(formId: string, members = {}) {
   return (await examples.admin.post("form/merge/", { formIds: [formId], targetId: "1", ...members })).json;
+}
+/** Leaves documents as an earlier server has made them, which kept nothing beside them. */
+function forgetGiven() {
+  const database = new Sqlite(join(examples.server.dataFolder, "vexo.db"));
+  database.exec("DELETE FROM given");
+  database.close();
 }
 /** What was entered or taken over. A result beside it fits it. */
 async function valuesOf(formId: string, client = examples.admin): Promise<Values> {
@@ -193,6 +201,14 @@ test("a row that was entered again alike still reaches the documents that follow
 
 test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[]]>([
   ["lacks it", (copy) => copy.removeRow("items.", 0), ["hat 1", "vest 3 ordered"]],
+  [
+    "lacks it, also where an earlier server has made it",
+    (copy) => {
+      forgetGiven();
+      copy.removeRow("items.", 0);
+    },
+    ["hat 1", "vest 3 ordered"],
+  ],
   ["has another one", (copy) => copy.set("items.0.name", "coat"), ["coat 5", "hat 1", "vest 3 ordered"]],
 ])(
   "a row of two documents stays one, with what was noted there, when the first %s",
