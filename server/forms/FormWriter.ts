@@ -69,7 +69,7 @@ export class FormWriter {
       content: {
         ...content,
         begunWith,
-        proposedNames: proposedNames(store, template, begunWith),
+        proposedNames: content.proposedNames ?? proposedNames(store, template, begunWith),
         tags,
         lastChange: this.#now(store.formVersions.lastOrder("form", formId)),
       },

@@ -3,7 +3,6 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
-import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -83,8 +82,11 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { files, rowNames } = merged;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
-  const { begunWith = "", calculated }: CalculatedDocument =
-    isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
+  const {
+    begunWith = "",
+    calculated,
+    proposedNames,
+  }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
   const begun = { files, rowNames, begunWith, calculated };
   const own = withOwnResults({ ...begun, data: entered }, first.data, target);
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
@@ -94,6 +96,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     templateId: target.templateId,
     begunWith,
     calculated: filled,
+    proposedNames,
     title: titleOf(target, data),
     lastChange: now,
     sortDate: now,

@@ -209,13 +209,13 @@ function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentFor
 
 /** What was sent, with all that its sender can't decide or was never given. */
 function changedContent(access: FormAccess, form: Form, sent: SentForm, before: FormContent): FormContent {
-  const { templateId, creatorUUID, divs, begunWith, proposedNames } = form.content;
+  const { templateId, creatorUUID, divs, begunWith } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
   const checked = checkedContent(access, sent, { present: form.content, before });
   // Whoever sends no names has left the rows at their places.
   const rowNames = { ...before.rowNames, ...checked.rowNames };
-  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith, proposedNames };
+  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith };
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
@@ -236,15 +236,19 @@ function checkedContent(
   { present, before }: { present?: FormContent; before?: FormContent } = {},
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
-  if (content.files.length)
-    mustSeeFiles(access, content.files, present?.files ?? givenTo(access, sent)?.files);
+  const given = present ?? givenTo(access, sent);
+  if (content.files.length) mustSeeFiles(access, content.files, given?.files);
   const parentIds = present?.parentIds ?? [];
   const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
   const sentIds = content.parentIds.map((formId) =>
     known.has(formId) ? formId : successorOf(access.store, formId),
   );
   const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
-  return { ...content, parentIds: [...parentIds, ...access.withoutWithheld(added)] };
+  return {
+    ...content,
+    proposedNames: given?.proposedNames,
+    parentIds: [...parentIds, ...access.withoutWithheld(added)],
+  };
 }
 
 /** What the server has put into a document that its sender has had made. */

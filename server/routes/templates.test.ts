@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
 import { restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
 import { pagesOf } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -158,7 +159,7 @@ test("a document goes on saying what its template proposed when it was begun", a
   expect(await proposed(await create())).toEqual([true, "EN 73", "new", "Sign here"]);
 });
 
-test("a document keeps what the item was called that its template proposed", async () => {
+test("a document keeps what the item was called that its template proposed, and so does its successor", async () => {
   const { admin } = examples;
   const items = [{ id: "1", t: "Cotton", v: "CO" }];
   const list = (await admin.post("list/", { name: "Fibres", valueField: true, items })).json;
@@ -166,17 +167,18 @@ test("a document keeps what the item was called that its template proposed", asy
   const template = {
     pages: [{ xtype: "page", items: [field] }],
     lists: [{ key: "_u", listId: list.listId, type: "user" }],
+    mergeSettings: { action: Const.MERGE_ACTION_REPLACE, target: 3 },
   };
   const { templateId } = (await admin.post("template/", template)).json;
   const create = async () => (await admin.post("form/", { templateId, data: [] })).json;
   const { formId, ...earlier } = await create();
   await admin.put(`list/${list.listId}`, { ...list, items: [{ ...items[0], t: "Cotton, recycled" }] });
   await admin.put(`form/${formId}`, { ...earlier, proposedNames: {}, title: "Edited" });
-  const proposed = [(await admin.get(`form/${formId}`)).json, await create()];
-  expect(proposed.map(({ proposedNames }) => proposedNames)).toEqual([
-    { _u: "Cotton" },
-    { _u: "Cotton, recycled" },
-  ]);
+  const changed = (await admin.get(`form/${formId}`)).json;
+  const { form } = (await admin.post("form/merge/", { formIds: [formId], templateId })).json;
+  const successor = (await admin.post("form/", form)).json;
+  const names = [changed, form, successor, await create()].map(({ proposedNames }) => proposedNames._u);
+  expect(names).toEqual(["Cotton", "Cotton", "Cotton", "Cotton, recycled"]);
 });
 
 test("a template that is older than the stored one is refused", async () => {
