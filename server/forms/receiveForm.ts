@@ -20,7 +20,7 @@ import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { notify } from "./notify.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { Succession } from "./Succession.ts";
-import { attachmentsWith, type Contents } from "./sentAttachments.ts";
+import { attachmentsWith, type Edit } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 import { workOut } from "./workOut.ts";
@@ -117,7 +117,7 @@ function receiveEdit(
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,
-    contents: { sent: own, stored: form.content, joined: content },
+    edit: { contents: { sent: own, stored: form.content, joined: content }, isOutdated: basis.isOutdated },
   });
   if (lastWrite && joined !== own) lastWrite.brought = own;
   const origin = { tags: tags ?? before.tags, device, repeats };
@@ -278,15 +278,11 @@ function passedOn(writer: FormWriter, form: Form): Form {
 function arrivingWith(
   { store, caller: { userId } }: FormAccess,
   sent: SentForm,
-  {
-    isOrigin,
-    stored = [],
-    contents,
-  }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; contents?: Contents },
+  { isOrigin, stored = [], edit }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; edit?: Edit },
 ): Beside {
   const copy = copyFrom(sent);
   return {
-    attachments: attachmentsWith(store, stored, sent, userId, contents),
+    attachments: attachmentsWith(store, stored, sent, userId, edit),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }

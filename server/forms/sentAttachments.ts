@@ -9,7 +9,13 @@ import type { Attachment, Form, FormContent } from "./Form.ts";
 import { inheritedRow } from "./RowNamer.ts";
 
 /** An edit's contents: the fields of attachments follow their rows from one to the next. */
-export type Contents = Record<"sent" | "stored" | "joined", FormContent>;
+type Contents = Record<"sent" | "stored" | "joined", FormContent>;
+
+export interface Edit {
+  contents: Contents;
+  /** Others have changed the document since its editor got it. */
+  isOutdated: boolean;
+}
 
 /**
  * A document's attachments with those that came with it: the ones uploaded before it existed become its own, and
@@ -20,20 +26,21 @@ export function attachmentsWith(
   before: Attachment[],
   { attachments: sent = [] }: SentForm,
   userId: string,
-  contents?: Contents,
+  { contents, isOutdated }: Partial<Edit> = {},
 ): Attachment[] {
   const rowsOf = rowsIn(store);
   const moveFrom = (from: keyof Contents, to: keyof Contents): KeyMove =>
     contents ? keyMove(rowsOf, contents[from], contents[to]) : (key) => key;
   const [ofSent, ofStored] = [moveFrom("sent", "joined"), moveFrom("stored", "joined")];
-  // Who hasn't got a row decides nothing in it.
+  // Who hasn't got a row decides nothing in it, nor takes a file off a field that a colleague may have given it since.
   const inSent = moveFrom("stored", "sent");
+  const isDecided = (key: string) => !isOutdated && inSent(key) !== undefined;
   const keysOf = ({ keys = [] }: Static<typeof sentAttachment>) => keys.flatMap((key) => ofSent(key) ?? []);
   const kept = before.map((attachment) => {
     const change = sent.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
     );
-    const stored = attachment.keys.filter((key) => !change || inSent(key) === undefined);
+    const stored = attachment.keys.filter((key) => !change?.keys || !isDecided(key));
     const keys = [...stored.flatMap((key) => ofStored(key) ?? []), ...(change ? keysOf(change) : [])];
     return withKeys(attachment, keys);
   });
@@ -87,10 +94,12 @@ function rowsIn({ templates }: Pick<Store, "templates">): RowsOf {
   };
 }
 
-/** One whose rows are gone goes on to name its field: whoever may not see that doesn't see the attachment either. */
+/** One that no row has any more goes on to name its column: whoever may not see that doesn't see the attachment either. */
 function withKeys(attachment: Attachment, keys: string[]): Attachment {
-  const fields = new Set(attachment.keys.map(removeKeyIndices));
-  return { ...attachment, keys: keys.length ? keys : [...fields] };
+  const columnsOf = (places: string[]) => new Set(places.filter(isInRow).map(removeKeyIndices));
+  if (!keys.length) return { ...attachment, keys: [...columnsOf(attachment.keys)] };
+  const columns = columnsOf(keys);
+  return { ...attachment, keys: [...new Set(keys)].filter((key) => !columns.has(key)) };
 }
 
 function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {

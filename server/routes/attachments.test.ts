@@ -133,6 +133,29 @@ test("an attachment stays in its row when a device that doesn't know it moves th
   expect((await admin.get(`form/${formId}/attach/`)).json).toMatchObject([{ keys: ["findings.2.photo"] }]);
 });
 
+test.each([
+  ["photo", []],
+  ["findings.0.photo", ["findings.photo"]],
+])(
+  "a file stays in %s when a colleague's edit knows nothing of that, and goes when it is taken off",
+  async (key, left) => {
+    const { admin } = examples;
+    const data = [{ k: "findings.0.spot", v: "Hem" }];
+    const { formId } = (await admin.post("form/", { templateId, data })).json;
+    await attach(admin, `form/${formId}/attach/`, ["hem.svg"]);
+    const take = async () => (await admin.get(`form/${formId}/?applyLock=true`)).json;
+    const send = async (copy: { attachments: object[] }, keys: string[], others = {}) => {
+      const attachments = copy.attachments.map((each) => ({ ...each, keys }));
+      expect((await admin.put(`form/${formId}`, { ...copy, ...others, attachments })).status).toBe(200);
+      return (await take()).attachments[0].keys;
+    };
+    const [copy, outdated] = [await take(), await take()];
+    expect(await send(copy, [key])).toEqual([key]);
+    expect(await send(outdated, [], { data: [{ k: "findings.0.spot", v: "Cuff" }] })).toEqual([key]);
+    expect(await send(await take(), [])).toEqual(left);
+  },
+);
+
 test("attachments of a document on a device wait for it, and only for their owner", async () => {
   const { admin, inspector } = examples;
   const path = "form/m1x2-local/attach";
