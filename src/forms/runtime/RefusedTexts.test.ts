@@ -15,7 +15,7 @@ const components = [
   { xtype: "textfield", key: "story", lockOnChange: true },
   { xtype: "combo", key: "fiber", forceSelection: true, ...list },
   { xtype: "vexo-tagfield", key: "fibers", forceSelection: true, ...list },
-  { xtype: "vexo-tagfield", key: "marks", ...list },
+  { xtype: "vexo-tagfield", key: "marks", lockOnChange: true, ...list },
   { xtype: "datefield", key: "due", minValue: 0 },
   { xtype: "datefield", key: "made", maxValue: "0" },
   { xtype: "table", key: "days", columns: [{ xtype: "datecol", key: "due", editor: { minValue: 0 } }] },
@@ -89,7 +89,7 @@ test.each([
   ["marks", "Own", { "marks.0._": "Own" }],
   ["story", "The goods", { story: "The goods" }],
 ])(
-  "what somebody was typing into %s isn't lost when the page is loaded anew, nor locked",
+  "what somebody was typing into %s goes on when the page is loaded anew: it isn't lost, entered or locked",
   (key, text, data) => {
     const clock = new ManualClock();
     setClock(clock);
@@ -101,13 +101,13 @@ test.each([
       form.form.flush();
       form = open(form.document.toStored());
     }
-    form.form.flush();
-    expect(Object.fromEntries(form.document.data.map(({ k, v }) => [k, v]))).toEqual(data);
     const field = form.find<BaseField>(key);
-    expect(field.readOnly).toBe(false);
+    expect([field.text, field.readOnly]).toEqual([text, false]);
     field.enter();
     field.leave();
-    expect([field.readOnly, form.document.refusedTexts]).toEqual([key === "story", {}]);
+    form.form.flush();
+    expect(Object.fromEntries(form.document.data.map(({ k, v }) => [k, v]))).toEqual(data);
+    expect([field.readOnly, form.document.refusedTexts]).toEqual([field.lockOnChange, {}]);
   },
 );
 

@@ -140,7 +140,8 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.forgetText();
     this.enterText(text);
     this.#isEntered = true;
-    this.validate();
+    this.flush();
+    this.#check();
     if (this.openText === undefined) this.forgetText();
   }
 
@@ -183,7 +184,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** The focus has left the field with everything that belongs to it. */
   leave(): void {
     if (!this.hasFocus) return;
-    this.flush();
+    this.finishTyping();
     this.hasFocus = false;
     if (this.typedText !== undefined && !this.typedError) this.forgetText();
     if (this.#isEntered) this.#lockIfRight();
@@ -230,10 +231,8 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Checks the field and shows what is wrong. A disabled one counts as valid and stays as it looks. */
   validate(): boolean {
-    this.flush();
-    if (this.isDisabled) return true;
-    this.showErrors(this.getErrors());
-    return !this.activeErrors.length;
+    this.finishTyping();
+    return this.#check();
   }
 
   /** Shows errors that others have found, or none. */
@@ -299,7 +298,12 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.#isEntered = false;
   }
 
-  /** Whether leaving the field would make nothing more of what was typed. */
+  /** What was typed counts as it is: the field is left, or checked. */
+  protected finishTyping(): void {
+    this.flush();
+  }
+
+  /** Whether finishing would make nothing more of what was typed. */
   protected get isTaken(): boolean {
     return !(this.typedError || this.#pause.isPending || this.lockOnChange);
   }
@@ -364,6 +368,12 @@ export class BaseField extends settings(fieldSettings, Component) {
   protected override write(name: string, value: unknown): void {
     if (name === "value" && this.isReady) this.setValue(value);
     else super.write(name, value);
+  }
+
+  #check(): boolean {
+    if (this.isDisabled) return true;
+    this.showErrors(this.getErrors());
+    return !this.activeErrors.length;
   }
 
   #lockIfRight(): void {

@@ -282,16 +282,6 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (opensList || !this.editable || (this.isLookup && !this.isTypedInCell)) this.onTriggerClick();
   }
 
-  override leave(): void {
-    this.#finishTyping();
-    super.leave();
-  }
-
-  override validate(): boolean {
-    this.#finishTyping();
-    return super.validate();
-  }
-
   /** One change: the open list would be searched for the old text, too. */
   override enterText(text: string): void {
     runInAction(() => {
@@ -372,6 +362,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   protected override get isTaken(): boolean {
     const isMeant = (text: string) => !this.findRecordByDisplay(text) && this.findSimilar(text);
     return super.isTaken && !(this.#isTyping && this.#textsIn(this.typedText ?? "").some(isMeant));
+  }
+
+  /** A text that is typed to its end may differ a little from that of the item which it means. */
+  protected override finishTyping(): void {
+    const wasTyping = this.#isTyping;
+    this.#isTyping = false;
+    if (wasTyping && this.typedText && this.forceSelection) this.setValue(this.rawToValue(this.typedText));
+    super.finishTyping();
   }
 
   /** The part of a typed text that is looked for. */
@@ -505,13 +503,6 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #openAgain(): void {
     if (this.typedText) this.doQuery(this.queryIn(this.typedText));
     else this.expand();
-  }
-
-  /** A text that is typed to its end may differ a little from that of the item which it means. */
-  #finishTyping(): void {
-    if (!this.#isTyping) return;
-    this.#isTyping = false;
-    if (this.typedText && this.forceSelection) this.setValue(this.rawToValue(this.typedText));
   }
 
   #choose(item: ListItem): void {

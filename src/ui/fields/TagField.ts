@@ -43,18 +43,6 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return this.masksTags ? "*****" : super.textOf(value);
   }
 
-  override leave(): void {
-    this.#takeTyped();
-    this.forgetText();
-    super.leave();
-  }
-
-  /** What has been typed counts, as it does in other fields. */
-  override validate(): boolean {
-    this.#takeTyped();
-    return super.validate();
-  }
-
   override keyDown(event: KeyboardEvent): boolean {
     const { key } = event;
     // Held down, the key takes away what was typed, and ends there.
@@ -86,6 +74,11 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return super.isTaken && !(this.#countsOnLeaving && this.#typedValues.length);
   }
 
+  protected override finishTyping(): void {
+    if (this.#countsOnLeaving) this.#addTyped();
+    super.finishTyping();
+  }
+
   /** What is typed looks for items. It changes nothing by itself. */
   protected override rawToValue(): unknown {
     return this.value;
@@ -94,10 +87,6 @@ export class TagField extends settings(tagSettings, ComboBox) {
   /** Where only the list counts, the text can still name one of its items. */
   get #countsOnLeaving(): boolean {
     return this.createNewOnBlur || this.forceSelection;
-  }
-
-  #takeTyped(): void {
-    if (this.#countsOnLeaving) this.#addTyped();
   }
 
   get #typedValues(): readonly unknown[] {
