@@ -164,8 +164,8 @@ test("a scanned code joins those in the button's own row", async () => {
   expect(answers).toHaveLength(1);
 });
 
-test("a scanned code is entered like a pasted text: what doesn't fit leaves the field", async () => {
-  const codes = ["12", "LOT-5", "Medium", "Cotton", "Cotton"];
+test("a scanned code is an item's value, or entered like a pasted text: what doesn't fit leaves the field", async () => {
+  const codes = ["12", "LOT-5", "h2", "Cotton", "Cotton"];
   phone({ barcodeScanner: { scan: async () => ({ text: codes.shift()!, format: "EAN_8" }) } });
   const items = [
     { v: "h2", t: "Medium" },

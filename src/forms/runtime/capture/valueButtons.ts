@@ -7,6 +7,7 @@ import { scanCode } from "../../../core/device/scanCode";
 import { phoneShell } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
 import { BaseField } from "../../../ui/fields/BaseField";
+import { ComboBox } from "../../../ui/fields/ComboBox";
 import { UI } from "../../../ui/UI";
 import { destinationOf } from "../destinationOf";
 import type { OpenForm } from "../OpenForm";
@@ -56,12 +57,20 @@ function targetOf(form: OpenForm, button: Component): BaseField | undefined {
   return target instanceof BaseField && !target.isReadOnly && !target.isDisabled ? target : undefined;
 }
 
-/** What a text stands for in a field, as if the user had pasted it. Nothing, and the user is told, when it doesn't fit. */
+/**
+ * What a text stands for in a field: the item of its list that has this value, else what it would be if the user had pasted
+ * it. Nothing, and the user is told, when it doesn't fit.
+ */
 function meantBy(target: BaseField, text: string): unknown {
-  const value = target.valueOfPasted(text);
+  const value = target instanceof ComboBox && isChoice(target, text) ? text : target.valueOfPasted(text);
   if (!isEmpty(value)) return value;
   UI.ghostMsg(html`"${text}" doesn't fit this field.`);
   return undefined;
+}
+
+function isChoice(list: ComboBox, value: string): boolean {
+  const item = list.findRecordByValue(value);
+  return item !== undefined && list.isOffered(item) && list.isChoosable(item);
 }
 
 function describe({ latitude, longitude, accuracy }: geolocation.Fix, format: unknown): string {
