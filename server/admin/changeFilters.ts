@@ -4,7 +4,7 @@ import type { Condition, Owned, Restrictor } from "../store/records.ts";
 import { withGroups } from "../templates/movedConditions.ts";
 import { updateCopies } from "./handedOn.ts";
 
-export type Filtered = Owned & { restrictor?: Restrictor };
+export type Filtered = Owned & { restrictor?: Restrictor; templateIds?: string[] };
 
 /**
  * Lets the filters of roles and workflows name other values in the place of some. Roles that partners have handed on follow

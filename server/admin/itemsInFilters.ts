@@ -6,22 +6,24 @@ import { partnershipsOf } from "../store/partnerNotes.ts";
 import { changeFilters } from "./changeFilters.ts";
 
 /**
- * Filters call the items of a list as documents do. Where an item is called otherwise, documents of before keep what they have:
- * from then on, the filters of roles and workflows that name it mean both, those of partners too.
+ * Filters call the items of a list as documents do. Where an item is called otherwise from now on, a filter that leaves out its
+ * documents leaves out those with the new name, too, also at partners. One that lets documents in stays: whoever edits a list
+ * gives nobody rights.
  */
 export function renameItemsInFilters(store: Store, before: List, list: List): void {
-  const keys = keysOfFields(store, list);
-  if (!keys.length) return;
+  const fields = fieldsOffering(store, list);
+  if (!fields.length) return;
   const values = renamed(before, list, ({ t, v }, { valueField }) => (valueField && !isBlank(v) ? v : t));
   const texts = renamed(before, list, ({ t }) => t);
-  const othersByKey = new Map(
-    keys.flatMap((key) => [[key, values] as const, [`${key}-display`, texts] as const]),
-  );
   const partnerships = partnershipsOf(store, list.tenantId);
-  changeFilters(store, ({ k, v }, { tenantId }) => {
-    const others = othersByKey.get(k)?.get(String(v));
-    const isMeant = tenantId === list.tenantId || partnerships.has(tenantId);
-    return others && isMeant ? [String(v), ...others] : [];
+  changeFilters(store, ({ k, v, negate }, { tenantId, templateIds = [] }) => {
+    const field = k.replace(/-display$/, "");
+    const others = (field === k ? values : texts).get(String(v));
+    if (!negate || !others || (tenantId !== list.tenantId && !partnerships.has(tenantId))) return [];
+    const isMeant = fields.some(
+      ({ templateId, key }) => key === field && (!templateIds.length || templateIds.includes(templateId)),
+    );
+    return isMeant ? [String(v), ...others] : [];
   });
 }
 
@@ -47,12 +49,12 @@ function* itemsOf(items: readonly ListItem[]): Generator<ListItem> {
   }
 }
 
-/** The data keys of the fields that offer a list, also where they take several choices. */
-function keysOfFields({ templates }: Store, { listId, tenantId }: List): string[] {
+/** The fields that offer a list, also those that take several choices. */
+function fieldsOffering({ templates }: Store, { listId, tenantId }: List) {
   const own = templates.where((template) => template.tenantId === tenantId);
-  return own.flatMap(({ pages, lists = [] }) => {
+  return own.flatMap(({ templateId, pages, lists = [] }) => {
     const itemIds = new Set(lists.flatMap((each) => (each.listId === listId ? each.key : [])));
     const known = itemIds.size ? idsIn(pages).filter(({ itemId }) => itemIds.has(itemId)) : [];
-    return known.flatMap(({ id }) => [id, `${id}._`]);
+    return known.flatMap(({ id }) => [id, `${id}._`].map((key) => ({ templateId, key })));
   });
 }

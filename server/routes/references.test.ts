@@ -122,12 +122,14 @@ test("filters that name an item of a list mean its former and its new value", as
   const path = `list/${list.listId}`;
   const next = (await admin.put(path, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] })).json;
   expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
+  const granting = await keepFilter(admin, "account/role/", "customer:LTS");
   const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
   await admin.put(`list/${list.listId}`, {
     ...next,
     valueField: false,
     items: [{ id: "1", t: "Lotus Ltd" }],
   });
+  expect(await granting.read()).toBe('customer:"LTS"'); // whoever edits lists gives nobody rights
   expect(await byText.read()).toBe(
     'not customer:"LTS" AND not customer:"Lotus Ltd" AND not customer-display:"Lotus" AND not customer-display:"Lotus Ltd"',
   );
