@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { startServer } from "./startServer.ts";
 import { openStore, type Store } from "./store/openStore.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "./testing/TestClient.ts";
@@ -56,14 +57,23 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("users from before it was noted own the address of their password, or else the name that they have", async () => {
+test("data of the last format are completed: users own the address of their password or their name, points have names", async () => {
   const { stop, dataFolder } = await startTestServer();
   await stop();
   const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
   const find = ({ users }: Store) => emails.map((email) => users.find((user) => user.email === email)!);
   const store = await openStore(dataFolder);
   const [{ userId }] = find(store);
+  const [{ templateId }] = store.templates.all();
+  const { keyMap } = rebuildDataSchema({
+    pages: [
+      { xtype: "page", items: [{ xtype: "measurementtable", itemId: "_m", key: "m", keyName: "Chart" }] },
+    ],
+    lists: [{ key: "_m", property: "mp", listId: "points", type: "user" }],
+  });
   await store.transaction(() => {
+    const former = keyMap.filter(({ key }) => key !== "m.mp-display");
+    store.templates.change(store.templates.get(templateId)!, { keyMap: former });
     for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
     store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
   });
@@ -78,6 +88,7 @@ test("users from before it was noted own the address of their password, or else 
     emails[1],
     undefined,
   ]);
+  expect(again.templates.get(templateId)?.keyMap).toEqual(JSON.parse(JSON.stringify(keyMap)));
   await again.close();
 });
 

@@ -56,7 +56,7 @@ export async function openStore(folder: string): Promise<Store> {
     const database = new Database(join(folder, "vexo.db"));
     mustKnowFormat(database, folder);
     const store = declareStore(database, release);
-    await store.transaction(() => updateFormat(database, () => noteOwnAddresses(store)));
+    await store.transaction(() => updateFormat(database, () => completeStored(store)));
     const parts = Object.values(store);
     await store.transaction(() => {
       for (const part of parts) if (part instanceof Table) part.updateIndex();
@@ -75,6 +75,11 @@ export async function openStore(folder: string): Promise<Store> {
   }
 }
 
+function completeStored(store: Store): void {
+  noteOwnAddresses(store);
+  addNamesOfPoints(store);
+}
+
 /** Passwords once had the address at which they had been set, and earlier ones none. */
 function noteOwnAddresses({ users, passwords }: Store): void {
   for (const user of users.all()) {
@@ -84,6 +89,19 @@ function noteOwnAddresses({ users, passwords }: Store): void {
     if (ownAddress !== user.ownAddress) users.change(user, { ownAddress });
   }
   passwords.forget("address");
+}
+
+/** The schemas of measurement tables once had no place for the names of points that are chosen from a list. */
+function addNamesOfPoints({ templates }: Store): void {
+  for (const template of templates.all()) {
+    const keys = new Set(template.keyMap.map(({ key }) => key));
+    const keyMap = template.keyMap.flatMap((row) => {
+      const key = `${row.key}-display`;
+      if (row.listReference?.property !== "mp" || keys.has(key)) return [row];
+      return [row, { ...row, key, name: row.name && `${row.name}-display`, listReference: undefined }];
+    });
+    if (keyMap.length > template.keyMap.length) templates.change(template, { keyMap });
+  }
 }
 
 /** What a thread reads of the store. It keeps what it has read in memory, so it is for one piece of work. */
