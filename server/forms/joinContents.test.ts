@@ -66,8 +66,8 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   };
   const [before, own, present, joined] = states.map(contentOf);
   const keyMap = ["materials._", "materials._-display"].map((key) => ({ key }));
-  const { content, contested } = joinContents({ before, own, present }, { keyMap } as Template, {
+  const { content, contested, changed } = joinContents({ before, own, present }, { keyMap } as Template, {
     bringsBack: true,
   });
-  expect([content.data, contested]).toEqual([joined.data, []]);
+  expect([content.data, contested, changed]).toEqual([joined.data, [], ["materials._"]]);
 });

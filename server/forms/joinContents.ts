@@ -126,11 +126,14 @@ export function joinContents(
   const [had, has] = [own, content].map((values) => new FieldTexts(values, endOf));
   return {
     content,
-    changed: [...new Set([...had.fields, ...has.fields])].filter(
-      (field) =>
-        had.wholeOf(field) !== has.wholeOf(field) &&
-        (!isDerived(field) || counters.has(removeKeyIndices(field))),
-    ),
+    changed: [...new Set([...had.fields, ...has.fields])]
+      .filter(
+        (field) =>
+          had.wholeOf(field) !== has.wholeOf(field) &&
+          (!isDerived(field) || counters.has(removeKeyIndices(field))),
+      )
+      // Formulas and titles name the choices of a field.
+      .map((field) => (had.choicesOf(field) || has.choicesOf(field) ? `${field}._` : field)),
     contested: [...contested].flatMap((field) =>
       order.keyIn(left, field) === undefined ? [] : (order.keyIn(states[0], field) ?? []),
     ),

@@ -1,3 +1,4 @@
+import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
@@ -80,9 +81,10 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
   const media: Media<FileRef>[] = [];
   const rows = new RowCounts(partOf);
   const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
+  const convert = withConvertedChoices(origin.keyMap ?? []);
   for (const [index, source] of sources.entries()) {
     if (!source) continue;
-    const data = innermostFirst(source.data, ({ k }) => k, pluck);
+    const data = innermostFirst(convert(source.data), ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
     const targetOf = (key: string) => {
