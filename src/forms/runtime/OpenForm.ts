@@ -15,6 +15,7 @@ import type { Component, Initializer } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { FollowUpAction } from "../formEvents";
+import { filledByShortcuts } from "./buttons/takeShortcut";
 import { Captions } from "./Captions";
 import { Changes } from "./Changes";
 import { ConditionalStyles } from "./ConditionalStyles";
@@ -69,6 +70,7 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly #components = new Set<Component>();
   readonly #restricted = new WeakSet<Component>();
   #isTaken: ((dataKey: string) => boolean) | undefined;
+  #filledByShortcuts: ReadonlySet<string> | undefined;
   #isLeft = false;
 
   constructor(
@@ -180,6 +182,11 @@ export class OpenForm implements Initializer, DerivingForm {
   isTaken(dataKey: string): boolean {
     this.#isTaken ??= takenIn(this.document, this.template);
     return this.#isTaken(dataKey);
+  }
+
+  get filledByShortcuts(): ReadonlySet<string> {
+    this.#filledByShortcuts ??= filledByShortcuts(this.template);
+    return this.#filledByShortcuts;
   }
 
   /** What a formula gives is shown, too. */

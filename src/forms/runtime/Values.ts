@@ -54,7 +54,7 @@ export class Values {
     const { document, changes, repeaters, lists, styles, isLeft } = this.form;
     if (isLeft) return;
     const stored = document.isCleared(dataKey) ? "" : document.getValue(dataKey);
-    const next = needsNoEntry(value) ? emptyEntryFor(shownIn) : value;
+    const next = needsNoEntry(value) ? this.#emptyEntryFor(shownIn) : value;
     if (next === stored || (next === null && value === stored)) return;
 
     changes.during(() => {
@@ -101,11 +101,12 @@ export class Values {
       timestamp: timestamp(),
     });
   }
-}
 
-/** What stands for nothing: no entry, unless the template or the field itself would put something in its place. */
-function emptyEntryFor(field: Component | true | undefined): null | "" {
-  if (!(field instanceof Component)) return null;
-  const { value, checked, autofill } = field.initialSettings;
-  return needsNoEntry(value) && !checked && !autofill ? null : "";
+  /** What stands for nothing: no entry, unless the template or the field itself would put something in its place. */
+  #emptyEntryFor(field: Component | true | undefined): null | "" {
+    if (!(field instanceof Component)) return null;
+    const { value, checked, autofill } = field.initialSettings;
+    const isFilled = this.form.filledByShortcuts.has(removeKeyIndices(field.dataKey ?? ""));
+    return needsNoEntry(value) && !checked && !autofill && !isFilled ? null : "";
+  }
 }

@@ -126,6 +126,29 @@ test("a shortcut shows what it leads to, fills it in and goes there", async () =
   expect(readOnly.hidden).toBe(true);
 });
 
+test.each([
+  [{ xtype: "vexo-tagfield", key: "extra" }, "extra:Medium", ["Own"]],
+  [{ xtype: "vexo-tagfield", key: "extra" }, "extra:Medium", []],
+  [{ xtype: "textfield", key: "extra" }, "extra:None", ""],
+  [{ xtype: "checkbox", key: "extra" }, "extra:true", false],
+])(
+  "a shortcut to %j with %s leaves it at %j when the document is open again",
+  async (field, defaultValue, entered) => {
+    const components = [
+      { xtype: "shortcut", itemId: "_go", destination: "_box", defaultValue },
+      { xtype: "container", itemId: "_box", hidden: true, items: [field] },
+    ];
+    const before = openTestForm(components);
+    await press(before.find("_go"));
+    expect(before.find<BaseField>("extra").isEmpty).toBe(false);
+    before.find<BaseField>("extra").setValue(entered);
+    before.form.flush();
+    const after = openTestForm(components, { document: before.document.toStored() });
+    await press(after.find("_go"));
+    expect(after.find<BaseField>("extra").getValue()).toEqual(before.find<BaseField>("extra").getValue());
+  },
+);
+
 const mergeResult = { form: {}, forms: [{}], createRemote: false };
 
 test("a new document is made from the button's own row, or several from those that the user picks", async () => {

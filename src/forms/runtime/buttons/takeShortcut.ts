@@ -1,5 +1,6 @@
 import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { wait } from "../../../base/dates/clock";
+import type { Template } from "../../../data/templates/Template";
 import type { Component } from "../../../ui/Component";
 import { reveal } from "../../../ui/reveal";
 import { takesValue } from "../../controls/kinds";
@@ -47,9 +48,18 @@ function findTarget(form: OpenForm, button: Component, settings: Component): Sho
     : undefined;
 }
 
+/** The fields that the template's shortcuts fill in, by their data keys without rows. */
+export function filledByShortcuts(template: Template): ReadonlySet<string> {
+  return new Set(template.cascadeBy(({ defaultValue }) => readDefault(defaultValue).name));
+}
+
 /** "time:12:30" writes 12:30 into the field "time" of the same row. */
+function readDefault(defaultValue: unknown): { name?: string; value?: string } {
+  return /^(?<name>[^:]+):(?<value>.*)$/s.exec(String(defaultValue ?? ""))?.groups ?? {};
+}
+
 function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): void {
-  const [, name, value] = /^([^:]+):(.*)$/s.exec(String(defaultValue ?? "")) ?? [];
+  const { name, value } = readDefault(defaultValue);
   const field = name && form.fields.getField(keyInRow(destination.keyPath, name));
   if (field && takesValue(field) && isOpenToFilling(form, field)) field.setValue(value);
 }
