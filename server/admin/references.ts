@@ -53,7 +53,7 @@ export function mustKeepNames(
   names: readonly string[],
 ): void {
   if (!names.length) return;
-  const isLost = (name: unknown) => names.includes(String(name).toLowerCase());
+  const isLost = (name: unknown) => names.includes(String(name));
   const looksUp = (component: PageComponent) =>
     LISTED.some((setting) => isLost(component.editor?.[setting] ?? component[setting]));
   const needsThem = ({ lists, keyMap, pages = [] }: Template) => {

@@ -126,7 +126,7 @@ function gathered(entries: { key: string; value: unknown }[]): unknown {
 }
 
 /** Definitions may write "Items.Qty"; rows and columns say "items.qty". */
-function fieldName(name: string): string {
+export function fieldName(name: string): string {
   return name.replace(/(?:^|\.)./gu, (start) => start.toLowerCase());
 }
 

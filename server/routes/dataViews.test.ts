@@ -158,8 +158,8 @@ test("a name by which fields look up or store what they offer stays", async () =
   const lists = [{ key: "_part", listId: dataViewId, type: "dataview" }];
   const keyMap = [{ key: "part", listReference: lists[0] }, { key: "part-town" }, { key: "part-display" }];
   await admin.post("template/", { name: "Repair", pages: [{ xtype: "page", items }], lists, keyMap });
-  for (const left of ["Part", "Town"]) {
-    const renamed = await admin.put(`dataviews/${dataViewId}`, namedAs(left, "Component"));
+  for (const left of [["Part"], ["Town"], ["PART", "Town"]]) {
+    const renamed = await admin.put(`dataviews/${dataViewId}`, namedAs(...left, "Component"));
     expect([left, renamed.status, renamed.text]).toEqual([left, 409, expect.stringContaining("Repair")]);
   }
   const kept = await admin.put(`dataviews/${dataViewId}`, namedAs("Part", "Town", "Component"));

@@ -2,7 +2,7 @@ import { Type } from "typebox";
 import { mustBeDispensable, mustKeepNames } from "../admin/references.ts";
 import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
-import { Projection } from "../dataViews/Projection.ts";
+import { fieldName, Projection } from "../dataViews/Projection.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
@@ -100,6 +100,5 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
 
 /** What its fields are called. */
 function namesIn({ projection }: StoredDataView): string[] {
-  const names = (projection?.templateProjections ?? []).flatMap(({ keys }) => Object.keys(keys));
-  return names.map((name) => name.toLowerCase()); // rows call "Lines.Pieces" "lines.pieces"
+  return (projection?.templateProjections ?? []).flatMap(({ keys }) => Object.keys(keys).map(fieldName));
 }
