@@ -1,5 +1,5 @@
 import { partOf } from "../../src/base/entries/dataKeys.ts";
-import { renameRows } from "../../src/base/entries/rowNames.ts";
+import { renamedPath, renameRows } from "../../src/base/entries/rowNames.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -34,5 +34,9 @@ export function withOwnRows(
   });
   const lists = begun.map(({ part }) => [part, rows.lists.get(part)?.names ?? []] as const);
   const names = new Map(begun.map((row) => [idOf(row), copyId + row.name]));
-  return { ...own, rowNames: renameRows({ ...own.rowNames, ...Object.fromEntries(lists) }, names) };
+  return {
+    ...own,
+    rowNames: renameRows({ ...own.rowNames, ...Object.fromEntries(lists) }, names),
+    calculated: own.calculated?.map((key) => renamedPath(key, names)),
+  };
 }

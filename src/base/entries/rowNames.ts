@@ -92,12 +92,15 @@ export function addRowName(names: RowNames, path: string, place: number, before:
 
 /** The same rows with other names, also in the paths of what lies in them. @param nameOf by ids such as "rooms.k3f9a2x" */
 export function renameRows(names: RowNames, nameOf: ReadonlyMap<string, string>): RowNames {
-  const pathOf = (part: string) =>
-    part.replace(/[^.]+/g, (step, at: number) => nameOf.get(part.slice(0, at) + step) ?? step);
   const renamed = Object.entries(names).map(([part, rows]) => {
-    return [pathOf(part), rows.map((name) => nameOf.get(`${part}.${name}`) ?? name)] as const;
+    return [renamedPath(part, nameOf), rows.map((name) => nameOf.get(`${part}.${name}`) ?? name)] as const;
   });
   return Object.fromEntries(renamed);
+}
+
+/** A path with names of rows in it, once these have other ones. */
+export function renamedPath(path: string, nameOf: ReadonlyMap<string, string>): string {
+  return path.replace(/[^.]+/g, (step, at: number) => nameOf.get(path.slice(0, at) + step) ?? step);
 }
 
 function forgetWithin(names: RowNames, row: string): void {
