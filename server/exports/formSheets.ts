@@ -43,14 +43,15 @@ export function formSheets(forms: readonly ExportedForm[], { flat }: { flat?: bo
 /** The columns that a company has chosen, with a line for each row of the repeated parts among them. */
 export function templateSheet(forms: readonly ExportedForm[], { fileName, columns }: ExcelTemplate): Sheet[] {
   if (!columns) return formSheets(forms, { flat: true });
-  const keys = columns.map(({ key }) => key);
+  const wanted = columns.map(({ key, text }) => ({ text, key: key.replace(/\._$/, "") })); // choices stand together
+  const keys = wanted.map(({ key }) => key);
   const all = fieldsOf(forms[0].template.pages ?? []);
   const chosen = new Map([...all].filter(([key]) => keys.includes(key)));
   const rows = forms.flatMap((form) => {
     const values = valuesOf(form, chosen, chosen);
     return expandFlatData(Object.fromEntries(values)).map((row) => keys.map((key) => row[key]));
   });
-  const typed = columns.map(({ key, text }) => ({ text, type: all.get(key)?.type }));
+  const typed = wanted.map(({ key, text }) => ({ text, type: all.get(key)?.type }));
   return [{ name: fileName.replace(/\.\w+$/, ""), columns: typed, rows }];
 }
 

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import type { Template } from "../templates/Template.ts";
+import { fillPattern } from "./expandTemplate.ts";
+
+test("titles and file names find what was chosen before its field took several choices", () => {
+  const keyMap = ["material._", "material._-display"].map((key) => ({ key }));
+  const data = [
+    { k: "material", v: "CO" },
+    { k: "material-display", v: "Cotton" },
+  ];
+  expect(fillPattern("Report {material._-display}", data, { keyMap } as Template)).toBe("Report Cotton");
+});
