@@ -108,6 +108,14 @@ test("a change of members keeps the later message, and its read marker", () => {
   expect([state.getItem("unreadMessages"), state.getItem("users", "minh")]).toEqual([false, minh]);
 });
 
+test("a deleted member who writes again can be answered", () => {
+  const { state, hub } = serveChat([
+    userChannel({ tenants: [{ tenantId: "own", members: [me, { ...minh, hasLeft: true }] }] }),
+  ]);
+  hub.fire("ReceiveMessage", { message: message(2), user: minh });
+  expect(state.getItem("userChannels", "c")?.channel.users).toEqual([me, minh]);
+});
+
 test.each<[string, (chat: ReturnType<typeof serveChat>) => unknown]>([
   [
     "a removal",

@@ -1,5 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import type { ChatChannel, TenantMembership } from "../../base/transfer/chatProtocol";
+import type { ChatChannel, ChatUser, TenantMembership } from "../../base/transfer/chatProtocol";
 import { createUnknownUser } from "../state/ChannelEntry";
 import { changeEntry, moveReadMarker } from "../state/chatChanges";
 import type { ChatService } from "./ChatService";
@@ -9,9 +9,10 @@ export function followHub(service: ChatService): void {
   const { state } = service;
   const { events } = service.api;
 
-  events.on("ReceiveMessage", ({ message, user }) =>
-    service.keepMessage({ message, user: user ?? createUnknownUser(message.userId) }),
-  );
+  events.on("ReceiveMessage", ({ message, user }) => {
+    service.keepMessage({ message, user: user ?? createUnknownUser(message.userId) });
+    if (user) takeBack(service, message.channelId, user);
+  });
   events.on("ReceiveChannelCreated", (channel) => keepAnnouncedChannel(service, channel));
   events.on("ReceiveLastSeenMessageUpdated", ({ channelId, messageId }) =>
     state.doOperation((operation) => moveReadMarker(operation, channelId, messageId)),
@@ -55,6 +56,15 @@ function keepAnnouncedChannel(service: ChatService, channel: ChatChannel): void 
   service.addUserChannelToState({ channel, access, videoRoomParticipants, readMessageId });
   service.announceTopics(channel);
   service.getUserChannel({ channelId, force: true }).catch(reportFailure);
+}
+
+/** A deleted member who writes has been recovered, and can be answered. */
+function takeBack(service: ChatService, channelId: string, user: ChatUser): void {
+  const hadLeft = (member: ChatUser) => member.userId === user.userId && member.hasLeft;
+  if (!service.state.getItem("userChannels", channelId)?.channel.users?.some(hadLeft)) return;
+  changeMembers(service, channelId, user.tenantId, ({ members }) => ({
+    members: members?.map((member) => (hadLeft(member) ? user : member)),
+  }));
 }
 
 function changeMembers(
