@@ -101,8 +101,9 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
     const field = fieldAt(key, templates);
-    // Older documents may have a single value where several can be chosen by now.
-    const places = new Set([key, key.replace(/\._(?=-display$|$)/, "")]);
+    // Older documents may have a single value where several can be chosen by now, or the other way round.
+    const single = key.replace(/\._(?=-display$|$)/, "");
+    const places = new Set([key, single, single.replace(/(-display)?$/, "._$1")]);
     const fits = [
       ...Array.from(places, (place) =>
         values.onField(place, hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*")),

@@ -179,6 +179,8 @@ test("whatever reads a field's value finds it once the field takes several choic
   expect(rows).toContainEqual(expect.objectContaining({ fibre: "Cotton" }));
   const listed = await admin.get(`form/?template=${templateId}&fieldValues=a._-display:Cotton`);
   expect(listed.json.total).toBe(1);
+  const byFormerKey = await admin.get(`form/?template=${templateId}&fieldValues=a:WO`);
+  expect(byFormerKey.json.total).toBe(1);
 
   const data = chosen.map(({ k, v }) => ({ k: k.replace("a", "a.0._"), v }));
   const taken = (await admin.get(`${path}?applyLock=true`)).json;

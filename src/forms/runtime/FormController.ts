@@ -50,7 +50,9 @@ export class FormController {
         for (const { k, v } of changes) form.values.setValue(k, v);
       };
       follow(renamedChoices(document, template.pages));
+      const { dirty, valid } = document;
       follow(convertedChoices(template.keyMap)(document.data));
+      document.set({ dirty, valid }); // the values are the same
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
