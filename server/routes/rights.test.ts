@@ -178,6 +178,12 @@ test("the documents of a user who is deleted for good have no owner any more, bu
   await admin.delete(`users/${analystId}`);
   await expect.poll(found).toBe(26);
   expect((await admin.get(`form/${formId}/history`)).text).toContain("Katrin Böhm");
+  // Devices offer her unsent work to whoever has her address, not to whoever enters it as their own.
+  const { userId: adminId } = await find("users/", { email: "admin@vexo.example" });
+  expect((await admin.put(`users/${adminId}`, { email })).status).toBe(200);
+  const profile = (await new TestClient(admin.address).signIn(email)).json;
+  expect([profile.email, profile.formerIds]).toEqual([email, []]);
+  await admin.put(`users/${adminId}`, { email: "admin@vexo.example" });
   expect((await admin.post("users/", { email })).json.userId).not.toBe(analystId);
   await admin.put(`users/${userId}`, { view: "" });
 });
