@@ -36,6 +36,7 @@ export class ExitCheck {
     if (mode !== "enabled" || (wasWarned && !submits)) return;
 
     const fault = changes.during(() => this.#checkPages());
+    this.form.flush(); // fields have taken what was half typed
     document.set({ title: this.#title, valid: !fault });
     if (!fault) return;
 

@@ -73,6 +73,19 @@ test("what was refused, or mended, is noted when its field is left: a browser ca
   expect(document.refusedTexts).toEqual({});
 });
 
+test("what takes the place of a half typed text counts before its field is left; to leave the document locks it", () => {
+  const texts = { fiber: "fla", story: "The goods" };
+  const { document, find, form, controller } = open({ refusedTexts: texts });
+  find<BaseField>("fiber").enter();
+  find<BaseField>("fiber").setValue("li");
+  expect(document.refusedTexts).toEqual({ story: "The goods" });
+  expect(find<BaseField>("story").readOnly).toBe(false);
+  controller.beforeExit();
+  form.flush();
+  expect(find<BaseField>("story").readOnly).toBe(true);
+  expect(document).toMatchObject({ refusedTexts: {}, valid: true });
+});
+
 test("a row that holds nothing else is there again, too", () => {
   const before = open({ data: [{ k: "rows.0.qty", v: 1 }] });
   before.find<BaseField & { addChild(): void }>("rows").addChild();

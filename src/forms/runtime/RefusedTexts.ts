@@ -32,6 +32,11 @@ export class RefusedTexts {
     if (isAnyNoted || openText !== undefined) this.keep();
   }
 
+  /** What takes the place of a noted text counts, even if the browser ends before the field is left. */
+  onChange({ dataKey = "" }: BaseField): void {
+    if (this.#areShown && dataKey in this.form.document.refusedTexts) this.keep();
+  }
+
   /** Notes them in the document, while the pages are there to tell. */
   keep(): void {
     const { form } = this;

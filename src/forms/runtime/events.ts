@@ -91,6 +91,7 @@ const comboEvents: Handlers<ComboBox> = {
 const fieldEvents: Handlers<BaseField> = {
   change(form, field, value) {
     if (controlType(field.type).isFormField) form.values.onFieldChange(field, value);
+    form.refusedTexts.onChange(field);
   },
   blur: (form, field) => form.refusedTexts.onLeave(field),
 };

@@ -186,8 +186,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (!this.hasFocus) return;
     this.finishTyping();
     this.hasFocus = false;
-    if (this.typedText !== undefined && !this.typedError) this.forgetText();
-    if (this.#isEntered) this.#lockIfRight();
+    this.#settle();
     if (this.validateOnFocusLeave) this.validate();
     this.fire("blur");
   }
@@ -232,6 +231,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** Checks the field and shows what is wrong. A disabled one counts as valid and stays as it looks. */
   validate(): boolean {
     this.finishTyping();
+    if (!this.hasFocus) this.#settle();
     return this.#check();
   }
 
@@ -368,6 +368,12 @@ export class BaseField extends settings(fieldSettings, Component) {
   protected override write(name: string, value: unknown): void {
     if (name === "value" && this.isReady) this.setValue(value);
     else super.write(name, value);
+  }
+
+  /** Nobody is typing any more. */
+  #settle(): void {
+    if (this.typedText !== undefined && !this.typedError) this.forgetText();
+    if (this.#isEntered) this.#lockIfRight();
   }
 
   #check(): boolean {
