@@ -45,14 +45,14 @@ export class FormController {
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
     if (document.phantom) form.marks = separators;
+    const follow = (changes: DataEntry[]) => {
+      for (const { k, v } of changes) form.values.setValue(k, v);
+    };
+    const { dirty, valid } = document;
+    form.changes.during(() => follow(convertedChoices(template.keyMap)(document.data)));
+    document.set({ dirty, valid }); // the values are the same, at other places
     form.changes.during(() => {
-      const follow = (changes: DataEntry[]) => {
-        for (const { k, v } of changes) form.values.setValue(k, v);
-      };
       follow(renamedChoices(document, template.pages));
-      const { dirty, valid } = document;
-      follow(convertedChoices(template.keyMap)(document.data));
-      document.set({ dirty, valid }); // the values are the same
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
