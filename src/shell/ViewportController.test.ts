@@ -147,6 +147,15 @@ test("what is begun while nobody is signed in is the next user's of that company
   expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["Before"], expect.stringContaining("Before")]);
 });
 
+test("who was deleted and added again is asked about the own work, and not sent back to the former account", async () => {
+  storedUser.replace(user);
+  await start();
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(true);
+  storedUser.replace({ ...user, userId: "U2", formerIds: [user.userId] });
+  await viewport.onLogin();
+  expect([confirm.mock.calls.length, Forms.records.length, alert.mock.calls]).toEqual([1, 1, []]);
+});
+
 test("who comes back still has the template of an unsent document", async () => {
   storedUser.replace(user);
   await start();

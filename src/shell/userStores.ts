@@ -9,6 +9,7 @@ import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
 import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
+import { storedUser } from "../core/session/storedUser";
 import { Forms } from "../data/documents/Forms";
 import { neededByForms } from "../data/documents/neededByForms";
 import type { FileRef } from "../data/files/FileRef";
@@ -60,7 +61,8 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   const stores = getIdbStores();
   await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
   const unsent = Forms.records.filter(({ begunAfter }) => !begunAfter).length;
-  const isSameUser = accountOf(deviceOwner.current).userId === accountOf(next).userId;
+  const ownIds = [accountOf(next).userId, ...(storedUser.get()?.formerIds ?? [])];
+  const isSameUser = ownIds.includes(accountOf(deviceOwner.current).userId);
   const files = await eraseCopies();
   await Promise.all(stores.map(claimUnmarked));
   if (deviceOwner.changeTo(next)) deviceNotes.clear();
