@@ -26,6 +26,8 @@ interface Rules {
   bringsBack: boolean;
   /** What only others can have changed. */
   isForeign?(key: string): boolean;
+  /** What each device fills in by itself: nobody has entered it. */
+  isStamp?(key: string): boolean;
   /** Where both have entered something in an empty field, and only the first of them may. */
   isSettled?(key: string): boolean;
 }
@@ -47,7 +49,7 @@ export interface JoinedStates {
 export function joinContents(
   sides: States,
   template: Template,
-  { bringsBack, isForeign = () => false, isSettled = () => false }: Rules,
+  { bringsBack, isForeign = () => false, isStamp = () => false, isSettled = () => false }: Rules,
 ): JoinedStates {
   const { own, given, before, present } = withSameBlocks(
     { ...sides, given: sides.given ?? sides.before },
@@ -68,7 +70,10 @@ export function joinContents(
 
   const enteredBy = (side: FieldTexts, earlier: FieldTexts, rows: RowOrder) => {
     const isEntered = (field: string) =>
-      side.textOf(field) !== earlier.textOf(field) && !isDerived(field) && !schema.isBlockName(field);
+      side.textOf(field) !== earlier.textOf(field) &&
+      !isDerived(field) &&
+      !isStamp(field) &&
+      !schema.isBlockName(field);
     const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
     // Who removes a size, or something else in a row, has entered nothing in it.
     return new Set(

@@ -225,6 +225,15 @@ test("what is closed once it is filled stays as the first has filled it; what an
   expect(() => joined([{ day: "mine" }, {}, { day: "theirs" }])).toThrow("Others have changed");
 });
 
+test("a row that a colleague has removed stays gone where a device has only stamped it", () => {
+  const note = { xtype: "textfield", key: "note", autofill: "date", readOnly: true };
+  const pages = [{ xtype: "page", items: [{ xtype: "dynamicpanel", key: "rows", items: [note] }] }];
+  const states = [["a Hem 2026", "b Cuff"], ["a Hem", "b Cuff"], ["b Cuff"]].map((rows) => visit(rows));
+  const [own, before, content] = states;
+  const joined = joinEdits(own, before, { content, attachments: [] }, { ...template, pages } as Template);
+  expect(stored(joined.content)).toEqual(stored(content));
+});
+
 test("results stay with their samples when a colleague removes one, which stays if it has a new result", () => {
   const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key, name: key }));
   const joined = (own: FormContent) => {

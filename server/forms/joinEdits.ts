@@ -40,6 +40,7 @@ export function joinEdits(
   const { content, changed, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
+    isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
     isSettled(key) {
       const field = closing.get(removeKeyIndices(key));
       if (field?.lockOnChange) kept.push(key);
