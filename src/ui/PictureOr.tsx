@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useState } from "react";
+import { type ComponentProps, type ReactNode, useLayoutEffect, useState } from "react";
 
 /**
  * A decorative picture. Without an address, or when it fails to load, the children stand in its place, until the line is
@@ -6,7 +6,7 @@ import { type ComponentProps, type ReactNode, useEffect, useState } from "react"
  */
 export function PictureOr({ src, children, ...rest }: ComponentProps<"img">): ReactNode {
   const [failed, setFailed] = useState<string>();
-  useEffect(() => {
+  useLayoutEffect(() => {
     const tryAgain = () => setFailed(undefined);
     if (failed) addEventListener("online", tryAgain);
     return () => removeEventListener("online", tryAgain);
