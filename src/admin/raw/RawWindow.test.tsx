@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { Template } from "../../data/templates/Template";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
+import { UI } from "../../ui/UI";
 import { serveLists } from "../testing";
 import RawWindow from "./RawWindow";
 
@@ -148,6 +149,7 @@ test("what is taken back after a lost answer is taken back on the server, too", 
 });
 
 test("a template that was never uploaded has no settings yet", async () => {
+  const ghost = vi.spyOn(UI, "ghostMsg");
   await drawScreen(RawWindow, { entity: new Template({ phantom: true }), endpoints: [tags] }).closed;
-  await expect.element(page.getByText("Upload first.")).toBeVisible();
+  expect(ghost).toHaveBeenCalledWith("Upload first.");
 });
