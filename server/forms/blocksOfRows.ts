@@ -6,7 +6,7 @@ import type { Values } from "./DocumentRows.ts";
 /** What stands between the label of a matrix's row and the item in the name of a size chart's block: "Cyan | M". */
 const BETWEEN = " | ";
 
-type States = Record<"own" | "given" | "before" | "present", Values>;
+type States = Record<"own" | "before" | "present", Values>;
 
 /**
  * States of a document in which the blocks of size charts are called alike. Where a matrix lays out a chart, its
@@ -26,10 +26,10 @@ export function withSameBlocks<T extends States>(
 }
 
 function withLabels<T extends States>(states: T, matrix: string, chart: string): T {
-  const [own, given, present] = [states.own, states.given, states.present].map((state) =>
+  const [own, before, present] = [states.own, states.before, states.present].map((state) =>
     labelsOf(state, matrix),
   );
-  const labelAfter = (row: string) => (own.get(row) === given.get(row) ? present : own).get(row);
+  const labelAfter = (row: string) => (own.get(row) === before.get(row) ? present : own).get(row);
   const renamed = (state: Values): Values => {
     const names = newNames(labelsOf(state, matrix), labelAfter);
     if (names.every(([label, next]) => label === next)) return state;
@@ -44,7 +44,6 @@ function withLabels<T extends States>(states: T, matrix: string, chart: string):
   return {
     ...states,
     own: renamed(states.own),
-    given: renamed(states.given),
     before: renamed(states.before),
     present: renamed(states.present),
   };

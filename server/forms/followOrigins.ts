@@ -216,10 +216,11 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, ...states } = change;
-    const next = joinContents({ ...states, own: states.given }, target, { bringsBack: false });
-    changes.followed[descent.relationshipId] = { rows, given: packGiven(next.content) };
-    content = withChanges({ ...states, own: content }, target, form.attachments);
+    const { rows, target, given, before, after } = change;
+    const own = { own: given, before, present: after };
+    const { content: present } = joinContents(own, target, { bringsBack: false, isForeign: () => true });
+    changes.followed[descent.relationshipId] = { rows, given: packGiven(present) };
+    content = withChanges({ own: content, before: given, present }, target, form.attachments);
   }
   if (content !== form.content) {
     const { data, files, rowNames, title } = content;
@@ -290,10 +291,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     givenContent(store, relationshipId) ?? copyWith(form.content, { data, files, rowNames }),
   );
   const states = { given, before: named(before), present: named(after) };
-  return {
-    ...withKnownRows(states, after.groupKeys, target),
-    ...{ target, given, rows: { pluck: row, unnamed } },
-  };
+  const known = withKnownRows(states, after.groupKeys, target);
+  return { target, given, before: known.before, after: known.present, rows: { pluck: row, unnamed } };
 }
 
 /** Whether a company may see a document. */

@@ -14,8 +14,6 @@ import { storedCounters, withRowNumbers } from "./rowNumbers.ts";
 
 export interface States {
   own: FormContent;
-  /** What `own` was made from, where the others have begun with something else. */
-  given?: Values;
   before: Values;
   /** What has become of `before` meanwhile. */
   present: Values & Pick<FormContent, "locationMarkers">;
@@ -51,10 +49,7 @@ export function joinContents(
   template: Template,
   { bringsBack, isForeign = () => false, isStamp = () => false, isSettled = () => false }: Rules,
 ): JoinedStates {
-  const { own, given, before, present } = withSameBlocks(
-    { ...sides, given: sides.given ?? sides.before },
-    template,
-  );
+  const { own, before, present } = withSameBlocks(sides, template);
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);
@@ -65,14 +60,14 @@ export function joinContents(
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
   const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
-  const begun = given === before ? former : new FieldTexts(rowsOf(given).valuesIn(order), endOf);
   const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
 
-  const enteredBy = (side: FieldTexts, earlier: FieldTexts, rows: RowOrder) => {
+  const enteredBy = (side: FieldTexts, rows: RowOrder) => {
     const isEntered = (field: string) =>
-      side.textOf(field) !== earlier.textOf(field) &&
+      side.textOf(field) !== former.textOf(field) &&
       !isDerived(field) &&
       !isStamp(field) &&
+      !(side === ours && isForeign(field)) &&
       !schema.isBlockName(field);
     const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
     // Who removes a size, or something else in a row, has entered nothing in it.
@@ -81,8 +76,8 @@ export function joinContents(
     );
   };
   const { left, decidedBy } = leftRows(states, order, {
-    own: enteredBy(ours, begun, states[0]),
-    others: bringsBack ? enteredBy(others, former, states[2]) : new Set(),
+    own: enteredBy(ours, states[0]),
+    others: bringsBack ? enteredBy(others, states[2]) : new Set(),
   });
 
   const isTaken = new Set<string>();
@@ -93,20 +88,20 @@ export function joinContents(
       ? order.rowsAround(field).flatMap((row) => decidedBy.get(idOf(row)) ?? [])
       : [];
     const [text, formerText, otherText] = [ours, former, others].map((each) => each.textOf(field));
-    const isChanged = text !== begun.textOf(field) && !isForeign(field);
+    const isChanged = text !== formerText && !isForeign(field);
     if (side) {
       if (side === "others") isTaken.add(field);
     } else if (otherText === formerText) {
       // Whoever chooses an item anew gets its present name.
       const isRenamed = others.wholeOf(field) !== former.wholeOf(field);
-      if (isRenamed && ours.wholeOf(field) === begun.wholeOf(field)) isTaken.add(field);
+      if (isRenamed && ours.wholeOf(field) === former.wholeOf(field)) isTaken.add(field);
     } else if (!isChanged) {
       // What is settled doesn't become a choice again.
       const stays =
         (former.isOpen(field) && !ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
       if (!stays) isTaken.add(field);
     } else if (text !== otherText && !isDerived(field)) {
-      const items = joinChoices(field, [ours, begun, others]);
+      const items = joinChoices(field, [ours, former, others]);
       if (items) choices.push(...items);
       else if (!formerText && otherText && isSettled(field)) isTaken.add(field);
       else contested.add(field);
