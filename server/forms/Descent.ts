@@ -6,6 +6,7 @@ import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import type { GroupNames } from "./groupRows.ts";
 
 /** How a document was made from others, which it may go on to follow. */
 export interface Descent extends Owned {
@@ -24,6 +25,11 @@ export interface Descent extends Owned {
 export interface GivenContent extends Item {
   relationshipId: string;
   packed: string;
+}
+
+/** The same, unpacked. */
+interface Given extends FormContent {
+  groups?: GroupNames;
 }
 
 /** How a document's rows are found in its origins. */
@@ -69,12 +75,12 @@ export function noteOrigins(
 }
 
 /** A content as it is kept here: it can be long, and is seldom read. */
-export function packGiven(content: FormContent): string {
+export function packGiven(content: Given): string {
   return deflateRawSync(JSON.stringify(content), { level: 1 }).toString("base64");
 }
 
 /** What the server has last put into a document; nothing where an earlier server has made it. */
-export function givenContent(store: Store, relationshipId: string): FormContent | undefined {
+export function givenContent(store: Store, relationshipId: string): Given | undefined {
   const given = store.given.get(relationshipId);
   return given && JSON.parse(inflateRawSync(Buffer.from(given.packed, "base64")).toString());
 }

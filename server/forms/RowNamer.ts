@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { MARK } from "../../src/base/entries/rowMarks.ts";
-import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
 import type { DocumentRows, Row, RowSchema } from "./DocumentRows.ts";
 
 /** In characters. */
@@ -17,8 +17,8 @@ export class RowNamer {
     readonly index?: number,
   ) {}
 
-  get marks(): FieldValue[] {
-    return Array.from(this.#names, ([path, v]) => ({ k: path + MARK, v, details: new Map() }));
+  get marks(): DataEntry[] {
+    return Array.from(this.#names, ([path, v]) => ({ k: path + MARK, v }));
   }
 
   /** Notes where a value goes to. */

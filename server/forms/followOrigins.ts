@@ -27,13 +27,13 @@ import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
+import type { GroupNames } from "./groupRows.ts";
 import { joinContents, type States } from "./joinContents.ts";
 import { keyMapper, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
-import { withKnownRows } from "./withKnownRows.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -216,10 +216,10 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, given, before, after } = change;
+    const { rows, target, given, before, after, groups } = change;
     const own = { own: given, before, present: after };
     const { content: present } = joinContents(own, target, { bringsBack: false, isForeign: () => true });
-    changes.followed[descent.relationshipId] = { rows, given: packGiven(present) };
+    changes.followed[descent.relationshipId] = { rows, given: packGiven({ ...present, groups }) };
     content = withChanges({ own: content, before: given, present }, target, form.attachments);
   }
   if (content !== form.content) {
@@ -262,7 +262,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   // Earlier versions have noted its place.
   const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
   const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
-  const merge = (contents: (FormContent | undefined)[]) => {
+  const kept = givenContent(store, relationshipId);
+  const merge = (contents: (FormContent | undefined)[], groups?: GroupNames) => {
     const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
     const mapKey = keyMapper(relation, target, path);
@@ -271,10 +272,16 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
     const sources = contents.map((content) => content && mix(firstContents(content), nothing, staysBehind));
-    return mergeForms({ sources, origin: source, relation, target, pluck: path });
+    return mergeForms({ sources, origin: source, relation, target, pluck: path, groups });
   };
-  const before = merge(earlier.map((version) => version?.content));
-  const after = merge(origins.map((origin) => origin?.content));
+  const before = merge(
+    earlier.map((version) => version?.content),
+    kept?.groups,
+  );
+  const after = merge(
+    origins.map((origin) => origin?.content),
+    before?.groups,
+  );
   if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const places = Object.entries(unnamed).flatMap(([part, rows]) =>
@@ -287,12 +294,9 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   };
   const { data, files, rowNames } = before;
   // An earlier server hasn't kept what it has put into a document.
-  const given = named(
-    givenContent(store, relationshipId) ?? copyWith(form.content, { data, files, rowNames }),
-  );
-  const states = { given, before: named(before), present: named(after) };
-  const known = withKnownRows(states, after.groupKeys, target);
-  return { target, given, before: known.before, after: known.present, rows: { pluck: row, unnamed } };
+  const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
+  const rows = { pluck: row, unnamed };
+  return { target, given, before: named(before), after: named(after), groups: after.groups, rows };
 }
 
 /** Whether a company may see a document. */

@@ -1,111 +1,135 @@
-import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
+import { partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
+import { type RowNames, renamedPath } from "../../src/base/entries/rowNames.ts";
 import type { Media } from "../../src/base/templates/fieldMedia.ts";
 import { type FieldValue, withDetails } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRule } from "../templates/Template.ts";
-import type { RowSchema } from "./DocumentRows.ts";
+import { DocumentRows, idOf, NameList, type Row, RowOrder, type RowSchema } from "./DocumentRows.ts";
 import type { FileRef } from "./Form.ts";
+
+/** What rows are called that were made of several, by what these have in common, and by each of them. */
+export type GroupNames = Readonly<Record<string, string>>;
 
 interface Merged {
   values: FieldValue[];
   media: Media<FileRef>[];
-}
-
-/** What becomes one row. */
-interface Group {
-  place: number;
-  /** How many rows each table in it has got so far. */
-  counts: Map<string, number>;
-}
-
-interface Row {
-  group: Group;
-  /** How many rows each table in it has, and how many of the group's stand before them. */
-  counts: Map<string, number>;
-  before: Map<string, number>;
+  rowNames: RowNames;
+  groups: GroupNames;
 }
 
 /**
  * Rows with the same values in a rule's group keys become one, where they lie in the same row. The rows within them stand
  * behind one another.
+ * @param known what groups were called before: they keep their names, whichever rows belong to them now
  */
-export function groupRows(merged: Merged, rules: MergeRule[], schema: RowSchema): Merged {
+export function groupRows(
+  merged: Omit<Merged, "groups">,
+  rules: MergeRule[],
+  schema: RowSchema,
+  known: GroupNames = {},
+): Merged {
   const keysByTable = rules.flatMap(({ primaryKeys = [] }) => [...groupBy(primaryKeys, tableOf).values()]);
   const groupings = new Map(keysByTable.map((keys) => [JSON.stringify(keys), keys])); // columns of a table share theirs
   const fromOutside = [...groupings.values()].sort((one, other) => depthOf(one) - depthOf(other));
-  return fromOutside.reduce(({ values, media }, keys) => {
-    if (!depthOf(keys)) return { values, media };
-    const move = mover(keys, { values, media }, schema);
-    return {
-      values: values.map((value) => ({ ...value, k: move(value.k) })),
-      media: media.map((each) => ({ ...each, key: move(each.key) })),
-    };
-  }, merged);
+  return fromOutside.reduce((all, keys) => (depthOf(keys) ? groupedBy(keys, all, schema, known) : all), {
+    ...merged,
+    groups: {},
+  });
 }
 
-/** Gives each key its place in the rows that stay. */
-function mover(groupKeys: string[], { values, media }: Merged, schema: RowSchema): (key: string) => string {
-  const depth = depthOf(groupKeys);
+function groupedBy(groupKeys: string[], merged: Merged, schema: RowSchema, known: GroupNames): Merged {
+  const { values, media, rowNames } = merged;
+  const rows = new DocumentRows({ data: values, files: media.map(({ key }) => ({ key })), rowNames }, schema);
+  const groups = groupsIn(rows, values, groupKeys);
+  const called = namesOf(groups, known);
+  const names = new Map(Array.from(groups, ([row, group]) => [idOf(row), called[group]]));
+  const order = orderBy(names, rows, new Set(Array.from(groups.keys(), ({ part }) => part)));
+
+  const places = new Map<Row, Row>();
+  const placeOf = (row: Row): Row => {
+    const { part, name, table, around } = row;
+    const place = places.get(row) ?? {
+      part: renamedPath(part, names),
+      name: names.get(idOf(row)) ?? name,
+      table,
+      around: around && placeOf(around),
+    };
+    places.set(row, place);
+    return place;
+  };
+  const move = (key: string) => rows.keyIn(order, key, placeOf) ?? key;
+  return {
+    values: values.map((value) => ({ ...value, k: move(value.k) })),
+    media: media.map((each) => ({ ...each, key: move(each.key) })),
+    rowNames: Object.fromEntries(
+      Object.keys(rowNames).map((part) => {
+        const next = renamedPath(part, names);
+        return [next, order.lists.get(next)?.names ?? []];
+      }),
+    ),
+    groups: { ...merged.groups, ...called },
+  };
+}
+
+/** The rows that a rule tells apart, each with what it has in common with others. */
+function groupsIn(
+  rows: DocumentRows,
+  values: readonly FieldValue[],
+  groupKeys: readonly string[],
+): ReadonlyMap<Row, string> {
+  const { schema } = rows;
   const part = schema.partOf(tableOf(groupKeys[0]));
   const mayTell = ({ k }: FieldValue) => groupKeys.some((key) => key.startsWith(removeKeyIndices(k)));
   const entries = firstByKey(withDetails(values.filter(mayTell)));
-  const groups = new Map<string, Group>();
-  const groupCounts = new Map<string, number>();
-  const rows = new Map<string, Row>();
-
-  const groupOf = (around: string, path: string): Group => {
+  const groups = new Map<Row, string>();
+  for (const row of rows.rows) {
+    const path = rows.pathOf(row) ?? "";
+    if (schema.partOf(partOf(path)) !== part) continue;
     const contents = groupKeys.map((key) => entries.get(transferKey(`${path}x`, key)));
     // Rows without any of these values have nothing in common.
-    const id = contents.every(isEmpty) ? path : JSON.stringify([around, ...contents]);
-    const place = groupCounts.get(around) ?? 0;
-    if (!groups.has(id)) groupCounts.set(around, place + 1);
-    const group = groups.get(id) ?? { place, counts: new Map() };
-    groups.set(id, group);
-    return group;
-  };
-  /** A table that shows the rows of another part has the same ones. */
-  const find = (key: string) => {
-    const paths = rowsAround(key);
-    const path = paths[depth - 1];
-    if (!path || schema.partOf(partOf(path)) !== part) return undefined;
-    const around = paths[depth - 2] ?? "";
-    const [table, place] = path.slice(around.length).split(".");
-    const inner = paths[depth];
-    const isStacked = inner && !schema.isBlock(inner);
-    const [innerTable, innerPlace] = isStacked ? inner.slice(path.length).split(".") : [];
-    const id = around + place;
-    const row = rows.get(id) ?? { group: groupOf(around, path), counts: new Map(), before: new Map() };
-    rows.set(id, row);
-    return { row, around, path, table, innerTable, innerPlace: Number(innerPlace) };
-  };
-
-  for (const key of [...values.map(({ k }) => k), ...media.map(({ key: k }) => k)]) {
-    const { row, innerTable, innerPlace = 0 } = find(key) ?? {};
-    if (row && innerTable)
-      row.counts.set(innerTable, Math.max(row.counts.get(innerTable) ?? 0, innerPlace + 1));
+    groups.set(row, contents.every(isEmpty) ? idOf(row) : JSON.stringify([row.part, ...contents]));
   }
-  for (const { group, counts, before } of rows.values())
-    for (const [table, count] of counts) {
-      before.set(table, group.counts.get(table) ?? 0);
-      group.counts.set(table, before.get(table)! + count);
-    }
-  return (key) => {
-    const found = find(key);
-    if (!found) return key;
-    const { row, around, path, table, innerTable, innerPlace } = found;
-    const rest = key.slice(path.length);
-    const start = `${around}${table}.${row.group.place}.`;
-    if (!innerTable) return start + rest;
-    const place = row.before.get(innerTable)! + innerPlace;
-    return `${start}${innerTable}.${place}${rest.slice(`${innerTable}.${innerPlace}`.length)}`;
-  };
+  return groups;
 }
 
-/** The table whose rows a group key tells apart: "rooms.walls" for "rooms.walls.kind". */
-export function tableOf(groupKey: string): string {
+/** One that isn't known is called as the group was that its first row has been in, or after this row. No two are called alike. */
+function namesOf(groups: ReadonlyMap<Row, string>, known: GroupNames): GroupNames {
+  const names: Record<string, string> = {};
+  const taken = new Set(Array.from(groups, ([{ part }, group]) => idOf({ part, name: known[group] })));
+  for (const [row, group] of groups) {
+    const { part } = row;
+    let name = names[group] ?? known[group] ?? known[idOf(row)] ?? row.name;
+    while (!(group in names || group in known) && taken.has(idOf({ part, name }))) name += "'";
+    taken.add(idOf({ part, name }));
+    names[group] = name;
+    names[idOf(row)] = name;
+  }
+  return names;
+}
+
+/** All rows under their new names, which rows within these get, too. */
+function orderBy(names: Map<string, string>, rows: DocumentRows, grouped: ReadonlySet<string>): RowOrder {
+  const lists = new Map<string, NameList>();
+  for (const [part, { names: before }] of rows.lists) {
+    const around = part.slice(0, part.lastIndexOf("."));
+    const former = around.slice(around.lastIndexOf(".") + 1);
+    const isMoved = rows.values.rowNames?.[part] && (names.get(around) ?? former) !== former;
+    const next = renamedPath(part, names);
+    const list = lists.get(next) ?? new NameList([], true);
+    lists.set(next, list);
+    for (const name of before) {
+      const id = idOf({ part, name });
+      if (isMoved) names.set(id, `${former}/${name}`);
+      if (names.has(id) || !grouped.has(part)) list.including(names.get(id) ?? name);
+    }
+  }
+  return new RowOrder(rows.schema, lists);
+}
+
+function tableOf(groupKey: string): string {
   return groupKey.slice(0, Math.max(0, groupKey.lastIndexOf(".")));
 }
 

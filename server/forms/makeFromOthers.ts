@@ -79,7 +79,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
-  const { files, rowNames } = merged;
+  const { files, rowNames, groups } = merged;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
   const {
@@ -110,7 +110,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = packGiven({ ...content, data: taken });
+  const given = packGiven({ ...content, data: taken, groups });
   return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 

@@ -1,8 +1,9 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
-import { isMark, namesIn } from "../../src/base/entries/rowMarks.ts";
+import { namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -33,7 +34,7 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import { DocumentRows, type NameList, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import type { FileRef, FormContent } from "./Form.ts";
-import { groupRows } from "./groupRows.ts";
+import { type GroupNames, groupRows } from "./groupRows.ts";
 import { RowNamer } from "./RowNamer.ts";
 
 type PartOf = (key: string) => string | undefined;
@@ -60,15 +61,17 @@ export interface MergeInput {
   pluck?: string;
   /** Whether the new document goes on as its only source. */
   takesPlace?: boolean;
+  /** What rows are called that were made of several before. */
+  groups?: GroupNames;
 }
 
 interface Merged extends Values {
-  /** The keys by whose values rows have become one. */
-  groupKeys: string[];
+  groups: GroupNames;
 }
 
 /** The values and files that a new document takes over from others. */
-export function mergeForms({ sources, origin, relation, target, pluck, takesPlace }: MergeInput): Merged {
+export function mergeForms(input: MergeInput): Merged {
+  const { sources, origin, relation, target, pluck, takesPlace } = input;
   const mapKey = keyMapper(relation, target, pluck);
   const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
@@ -79,6 +82,7 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
   const blocks = new Map<string, NameList>();
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
+  const marks: DataEntry[] = [];
   const rows = new RowCounts(partOf);
   const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
   const convert = withConvertedChoices(origin.keyMap ?? []);
@@ -114,7 +118,7 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     const ownMedia = joinMedia(ownFiles, ownNotes);
     for (const each of ownMedia) media.push(each);
     rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
-    for (const value of names.marks) values.push(value);
+    for (const mark of names.marks) marks.push(mark);
   }
   // A rule for an item's text is one for the item.
   const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
@@ -123,15 +127,15 @@ export function mergeForms({ sources, origin, relation, target, pluck, takesPlac
     operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endInTarget),
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
-  const joined = groupRows({ values, media }, rules, ownSchema);
+  const rowNames = namesIn(marks, (part) => ownSchema.partOf(part));
+  const joined = groupRows({ values, media, rowNames }, rules, ownSchema, input.groups);
   const pictures = withMedia(chosenMedia(joined.media, rules));
-  const parts = groupBy(joined.values, isMark);
-  const combined = combine(withEachChoiceOnce(parts.get(false) ?? [], endInTarget), rules);
+  const combined = combine(withEachChoiceOnce(joined.values, endInTarget), rules);
   return {
     data: [...withDetails(combined), ...pictures.notes],
     files: pictures.files,
-    rowNames: namesIn(parts.get(true) ?? [], (part) => ownSchema.partOf(part)),
-    groupKeys: rules.flatMap(({ primaryKeys = [] }) => primaryKeys),
+    rowNames: joined.rowNames,
+    groups: joined.groups,
   };
 }
 
