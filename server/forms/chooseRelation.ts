@@ -1,3 +1,4 @@
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -7,9 +8,11 @@ import { noRelation } from "../templates/noRelation.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
 import { templateState } from "../templates/viewTemplate.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { isSame } from "./meetsConditions.ts";
+
+const CHOICE = /\.\d+\._$/;
 
 export interface MergeOptions {
   /** The relation that the user chose. */
@@ -49,9 +52,9 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   };
   const relationOf = (source: Form) => {
     if (targetId || templateId) return origin?.mergeTemplates.find((each) => each.targetId === targetId);
-    const content = access.shown(source);
+    const valuesUnder = valuesOf(access, source, pluck);
     return origin?.mergeTemplates.find(
-      (each) => isOffered(each, count) && isMeant(each, content, pluck) && targetOf(each.templateId),
+      (each) => isOffered(each, count) && isMeant(each, valuesUnder, pluck) && targetOf(each.templateId),
     );
   };
   const [listed, ...others] = sources.map(relationOf);
@@ -80,18 +83,27 @@ function isOffered(
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */
 function isMeant(
   { filterKey, filterValue, pluckKey }: MergeTemplate,
-  content: FormContent,
+  valuesUnder: ValuesUnder,
   pluck = "",
 ): boolean {
   if (!filterKey || (pluckKey || "") !== removeKeyIndices(pluck).slice(0, -1)) return false;
-  return isSame(valueUnder(content, filterKey, pluck), filterValue === "false" ? false : filterValue);
+  const wanted = filterValue === "false" ? false : filterValue;
+  return valuesUnder(filterKey).some((value) => isSame(value, wanted));
 }
 
-/** What a document holds under a key of its template: in the given row, or in one around it, where the key lies there. */
-export function valueUnder({ data }: FormContent, key = "", pluck = ""): unknown {
-  const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
-  const dataKey = row + key.slice(removeKeyIndices(row).length);
-  return data.find(({ k }) => k === dataKey)?.v;
+/** What a document holds under a key of its template: one value, or several choices. */
+type ValuesUnder = (key: string) => unknown[];
+
+/** Reads a document where the caller sees it: in the given row, or in one around it, where a key lies there. */
+export function valuesOf(access: FormAccess, form: Form, pluck = ""): ValuesUnder {
+  const template = access.store.templates.get(form.content.templateId);
+  const data = presentValues(template?.keyMap ?? [])(access.shown(form).data);
+  return (key) => {
+    const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
+    const dataKey = row + key.slice(removeKeyIndices(row).length);
+    const values = data.filter(({ k }) => k.replace(CHOICE, "._") === dataKey).map(({ v }) => v);
+    return values.length ? values : [undefined];
+  };
 }
 
 function allowsTemplate(origin: Template | undefined, templateId: string | undefined): boolean {

@@ -71,3 +71,12 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   });
   expect([content.data, contested, changed]).toEqual([joined.data, [], ["materials._"]]);
 });
+
+test("others' choice takes the place of one from before the field took a single value", () => {
+  const contentOf = (k: string, v: string) => ({ data: [{ k, v }], files: [] }) as unknown as FormContent;
+  const before = contentOf("colour.0._", "red");
+  const keyMap = ["colour", "colour-display"].map((key) => ({ key }));
+  const states = { own: before, before, present: contentOf("colour", "blue") };
+  const { content } = joinContents(states, { keyMap } as Template, { bringsBack: false });
+  expect(content.data).toEqual([{ k: "colour", v: "blue" }]);
+});

@@ -1,3 +1,4 @@
+import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -49,7 +50,12 @@ export function joinContents(
   template: Template,
   { bringsBack, isForeign = () => false, isStamp = () => false, isSettled = () => false }: Rules,
 ): JoinedStates {
-  const { own, before, present } = withSameBlocks(sides, template);
+  const convert = withConvertedChoices(template.keyMap);
+  const converted = <T extends Values>(values: T): T => ({ ...values, data: convert(values.data) });
+  const { own, before, present } = withSameBlocks(
+    { own: converted(sides.own), before: converted(sides.before), present: converted(sides.present) },
+    template,
+  );
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);
@@ -123,7 +129,7 @@ export function joinContents(
     files,
     rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
   };
-  const [had, has] = [own, content].map((values) => new FieldTexts(values, endOf));
+  const [had, has] = [sides.own, content].map((values) => new FieldTexts(values, endOf));
   return {
     content,
     changed: [...new Set([...had.fields, ...has.fields])]

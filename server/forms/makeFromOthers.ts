@@ -8,7 +8,7 @@ import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import { chooseRelation, type MergeOptions, valueUnder } from "./chooseRelation.ts";
+import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
 import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
@@ -71,7 +71,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const proposed = defaultsFor(
     target,
     relation,
-    defaultDataSetName ?? valueUnder(access.shown(sources[0]), relation.defaultDataSetKey, pluck),
+    defaultDataSetName ?? valuesOf(access, sources[0], pluck)(relation.defaultDataSetKey ?? "")[0],
   );
   const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);

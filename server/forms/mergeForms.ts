@@ -1,4 +1,4 @@
-import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
@@ -85,10 +85,10 @@ export function mergeForms(input: MergeInput): Merged {
   const marks: DataEntry[] = [];
   const rows = new RowCounts(partOf);
   const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
-  const convert = withConvertedChoices(origin.keyMap ?? []);
+  const present = presentValues(origin.keyMap ?? []);
   for (const [index, source] of sources.entries()) {
     if (!source) continue;
-    const data = innermostFirst(convert(source.data), ({ k }) => k, pluck);
+    const data = innermostFirst(present(source.data), ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
     const targetOf = (key: string) => {

@@ -1,6 +1,7 @@
 import { type Static, Type } from "typebox";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";
@@ -101,11 +102,8 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
     const field = fieldAt(key, templates);
-    // Older documents may have a single value where several can be chosen by now, or the other way round.
-    const single = key.replace(/\._(?=-display$|$)/, "");
-    const places = new Set([key, single, single.replace(/(-display)?$/, "._$1")]);
     const fits = [
-      ...Array.from(places, (place) =>
+      ...placesOfValue(key).map((place) =>
         values.onField(place, hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*")),
       ),
       ...placesOfChoice(field, wanted).map((place) =>

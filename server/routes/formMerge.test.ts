@@ -69,7 +69,8 @@ test("each document's value chooses its target, and those of different targets d
     { ...target("repeat", "b", { targetRestrictions: 1 }), templateId: repeat },
     { ...target("unticked", "false", { filterKey: "done" }), templateId: audit },
   ];
-  const { templateId } = (await admin.post("template/", { keyMap: [{ key: "kind" }], mergeTemplates })).json;
+  const listCalled = (key: string) => ({ keyMap: [{ key }, { key: `${key}-display` }] });
+  const { templateId } = (await admin.post("template/", { ...listCalled("kind"), mergeTemplates })).json;
   const add = async (v: string) => {
     const form = { templateId, phantom: true, id: crypto.randomUUID(), data: [{ k: "kind", v }] };
     return (await admin.post("form/", form)).json.formId;
@@ -86,6 +87,10 @@ test("each document's value chooses its target, and those of different targets d
   expect((await examples.inspector.post("form/merge/", { formIds: [b] })).text).toContain(
     "No matching template",
   );
+
+  const path = `template/${templateId}`;
+  await admin.put(path, { ...(await admin.get(path)).json, ...listCalled("kind._") });
+  expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
 
   const settings = { action: 4, target: 1, targetRestrictions: 1 };
   await admin.put(`template/${templateId}/merge/settings`, settings);
@@ -128,6 +133,14 @@ test("documents are found by what others call them", async () => {
   const data = [{ k: "supplier", v: 0.1 * 0.7 }];
   await admin.post("form/", { templateId, title: "New", phantom: true, id: crypto.randomUUID(), data });
   expect(await find("0.07")).toHaveLength(1);
+
+  const template = (await admin.get(`template/${templateId}`)).json;
+  const keyMap = template.keyMap.map((row: { key: string }) => ({
+    ...row,
+    key: row.key.replace(/^supplier(?=$|-)/, "supplier._"),
+  }));
+  await admin.put(`template/${templateId}`, { ...template, keyMap });
+  expect(await find("LOT")).toHaveLength(1);
 });
 
 test("a row becomes a document for each chosen partner, and for no other company", async () => {

@@ -1,4 +1,6 @@
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
+import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins } from "../forms/Descent.ts";
@@ -18,6 +20,7 @@ import { anything, count, list, MEGABYTE, manyIds, object, takes, text, texts } 
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
 import { copyWith } from "../store/LongMembers.ts";
+import { anyOf } from "../store/sql.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
 const MOST_SOURCES = 100;
@@ -115,10 +118,13 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
 
   /** The documents of a template that one of the names stands for. */
   async function* called(names: string[], pattern: string, templateId: string, access: FormAccess) {
-    const isLike = keysOf(pattern).map((key) => store.forms.texts.hasValueWithin(key, names));
+    const present = presentValues(store.templates.get(templateId)?.keyMap ?? []);
+    const isLike = keysOf(pattern).map((key) =>
+      anyOf(placesOfValue(key).map((place) => store.forms.texts.hasValueWithin(place, names))),
+    );
     const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
     yield* access.readInPortions(ids, (form) => {
-      const own = expandTemplate(pattern, access.shown(form).data);
+      const own = expandTemplate(pattern, present(access.shown(form).data));
       return own.some((name) => names.includes(name)) ? [form] : [];
     });
   }

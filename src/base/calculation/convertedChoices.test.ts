@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import type { KeyMapRow } from "../templates/KeyMapRow";
 import { rebuildDataSchema } from "../templates/rebuildDataSchema";
 import { ClosedForm } from "./ClosedForm";
+import { presentValues } from "./convertedChoices";
 
 const cotton = { "": "CO", "-display": "Cotton", "-filter": "plants" };
 const wool = { "": "WO", "-display": "Wool" };
@@ -46,4 +48,19 @@ test.each([
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = new ClosedForm({ data, files: [] }, { pages, ...rebuildDataSchema({ pages }) });
   expect(Object.fromEntries(form.data.map(({ k, v }) => [k, v]))).toEqual(expected);
+});
+
+test("what fields of other types have left is read as the screen shows it", () => {
+  const keyMap = [
+    { key: "t.weight", type: "number" },
+    { key: "t.done", type: "boolean" },
+  ] as KeyMapRow[];
+  const stored = [
+    { k: "t.0.weight", v: "1,50" },
+    { k: "t.1.weight", v: "n/a" },
+    { k: "t.2.weight", v: "" },
+    { k: "t.0.done", v: "on" },
+    { k: "t.1.done", v: "No" },
+  ];
+  expect(presentValues(keyMap)(stored).map(({ v }) => v)).toEqual([1.5, "n/a", "", true]);
 });

@@ -5,6 +5,7 @@ import type { KeyMapRow } from "../templates/KeyMapRow";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
+import { valueOfType } from "../values/valueOfType";
 
 const CHOICE = /\.\d+\._$/;
 
@@ -54,6 +55,18 @@ export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
     const changed = new Set(converted.map(({ k }) => k));
     return [...data.filter(({ k }) => !changed.has(k)), ...converted.filter(({ v }) => v !== null)];
   };
+}
+
+/** Returns the values as the template's fields show them now: also what one of another type has left. */
+export function presentValues(keyMap: readonly KeyMapRow[]): Convert {
+  const convert = withConvertedChoices(keyMap);
+  const types = new Map(keyMap.map(({ key, type }) => [key, type]));
+  return (data) =>
+    convert(data).flatMap((entry) => {
+      const v = isBlank(entry.v) ? entry.v : valueOfType(entry.v, types.get(removeKeyIndices(entry.k)));
+      if (v === entry.v) return entry;
+      return v === null ? [] : { ...entry, v };
+    });
 }
 
 /** Where the value is chosen already, or else behind the others. */

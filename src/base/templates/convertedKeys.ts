@@ -26,6 +26,11 @@ export function withConverted(
 }
 
 function ofOtherKinds(key: string): string[] {
+  return [...placesOfValue(key), ...placesOfValue(key.replace(/-display$/, ""))];
+}
+
+/** Where documents may have a field's value, or its name: as a single one, or as one of several choices. */
+export function placesOfValue(key: string): string[] {
   const [, field, name = ""] = /^(.+?)(?:\._)?(-display)?$/s.exec(key) ?? [];
-  return [field + name, `${field}._${name}`, field, `${field}._`];
+  return [field + name, `${field}._${name}`];
 }

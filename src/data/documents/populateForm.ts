@@ -1,4 +1,5 @@
 import { compareStructural } from "mobx";
+import { presentValues } from "../../base/calculation/convertedChoices";
 import { totalsOf } from "../../base/calculation/Total";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
@@ -67,7 +68,7 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const values = firstValues(source.data).filter(
+  const values = presentValues(from.keyMap)(firstValues(source.data)).filter(
     (entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k),
   );
   const { plain, notes } = splitNotes(values, staysWithDrawing);
@@ -110,7 +111,9 @@ class MixedContent {
     const results = formulas.map(({ display = "" }) => display.slice(1, -1));
     this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key)]);
     const noteKeys = drawingNotes(to.keyMap);
-    const { plain, notes } = splitNotes(target.data, (key) => noteKeys.has(removeKeyIndices(key)));
+    const { plain, notes } = splitNotes(presentValues(to.keyMap)(target.data), (key) =>
+      noteKeys.has(removeKeyIndices(key)),
+    );
     for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
     this.media = joinMedia(target.files, notes);
     const rules = relation.rules ?? [];
