@@ -316,6 +316,23 @@ test("the file that somebody waits for comes before those that were ordered earl
   expect((await admin.put("export/", jobs[4])).json.ready).toBe(false);
 }, 100_000);
 
+test("what waits isn't made for somebody who has lost the right to see it", async () => {
+  const { inspector } = examples;
+  const jobs: object[] = [];
+  while (jobs.length < 4)
+    jobs.push((await inspector.post("export/pdf/", { formIds: [inspection.formId] })).json);
+  const user = (await admin.get("users/")).json.find(
+    ({ email }: { email: string }) => email === "inspector@vexo.example",
+  );
+  await admin.put(`users/${user.userId}`, { ...user, userRoleIds: [] });
+  const answer = await vi.waitUntil(async () => {
+    const { status, json } = await inspector.put("export/", jobs[3]);
+    return (status !== 200 || json.ready) && { status, json };
+  }, 60_000);
+  expect(answer).toMatchObject({ status: 404, json: { message: expect.stringMatching(/couldn't be made/) } });
+  await admin.put(`users/${user.userId}`, user);
+}, 100_000);
+
 test("jobs outlast a restart, and are nobody else's", async () => {
   const order = { formIds: [inspection.formId], language: null };
   const answers = await Promise.all(Array.from({ length: 8 }, () => admin.post("export/pdf/", order)));

@@ -374,6 +374,14 @@ test("a tag takes the place of another one of its group, and changes nothing for
   // What the editor did to the tags counts, what others did meanwhile stays.
   const sent = await inspector.put(`form/${formId}`, { ...taken, tags: [tags.Approved] });
   expect(sent.json.tags).toEqual([tags.Urgent, tags.Rejected]);
+  const reviewed = async (id: string) => {
+    const open = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
+    const now = [tags.Urgent, tags["In Review"]];
+    return (await inspector.put(`form/${formId}`, { ...open, id, tags: now, data: [{ k: "order", v: id }] }))
+      .json.tags;
+  };
+  expect(await reviewed("one")).toEqual([tags.Urgent, tags["In Review"]]);
+  expect(await reviewed("two"), "cleared by the next edit").toEqual([tags.Urgent]);
 
   const tagged = (await create(admin, { tags: [tags.Urgent] })).json.formId;
   expect((await admin.put(`form/${tagged}/tag/${tags.Approved}`)).json.editable).toBe(false);
