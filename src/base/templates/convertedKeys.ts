@@ -17,7 +17,7 @@ export function withConverted(
   const found = new Map(moved);
   for (const { key } of before) {
     const here = followKey(found, key);
-    const next = keys.has(here) ? here : ofOtherKinds(here).find((other) => keys.has(other));
+    const next = presentKey(keys, here);
     if (!next || next === here) continue;
     if (!found.has(next)) found.set(next, next);
     found.set(key, next);
@@ -25,8 +25,10 @@ export function withConverted(
   return found.size ? found : undefined;
 }
 
-function ofOtherKinds(key: string): string[] {
-  return [...placesOfValue(key), ...placesOfValue(key.replace(/-display$/, ""))];
+/** The key by which a schema knows the value, or the name beside it, that a field of another kind had at a key. */
+export function presentKey(keys: Pick<ReadonlySet<string>, "has">, key: string): string | undefined {
+  const ofOtherKinds = [...placesOfValue(key), ...placesOfValue(key.replace(/-display$/, ""))];
+  return [key, ...ofOtherKinds].find((each) => keys.has(each));
 }
 
 /** Where documents may have a field's value, or its name: as a single one, or as one of several choices. */

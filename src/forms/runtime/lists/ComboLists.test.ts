@@ -117,3 +117,34 @@ test.each([{ isLookup: true }, { forceSelection: true }])(
     expect(field.allItems).toHaveLength(settings.isLookup ? 0 : rows.length);
   },
 );
+
+test.each([
+  [
+    "combo",
+    { "found.0.defect": "H", "found.0.defect-display": "Hole" },
+    ["found.defect-display", "found.defect"],
+  ],
+  [
+    "vexo-tagfield",
+    { "found.0.defect": "H", "found.0.defect-display": "Hole" },
+    ["found.defect-display", "found.defect"],
+  ],
+  [
+    "vexo-tagfield",
+    { "found.0.defect.0._": "H", "found.0.defect.0._-display": "Hole" },
+    ["found.defect-display", "found.defect"],
+  ],
+  ["textfield", { "found.0.defect": "Hole" }, ["found.defect-display", "found.defect._"]],
+])(
+  "a list made of the entries of a %s %o names it as before it was one",
+  (xtype, data, [dataListT, dataListV]) => {
+    const items = [{ xtype: "container", items: [{ xtype, key: "defect" }] }];
+    const fields = [
+      { xtype: "dynamicpanel", key: "found", items },
+      { xtype: "combo", key: "worst", dataListT, dataListV },
+    ];
+    const worst = openTestForm(fields, { data }).find<ComboBox>("worst");
+    worst.focus();
+    expect(worst.allItems.map((item) => worst.itemText(item))).toEqual(["Hole"]);
+  },
+);

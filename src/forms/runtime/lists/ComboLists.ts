@@ -1,6 +1,6 @@
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
-import { dataKeysIn, itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
+import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { walkPages } from "../../../base/templates/walkPages";
@@ -19,7 +19,7 @@ import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
-import { checkDataKeys, dataKeysOf, itemsOfDocument } from "./dataListItems";
+import { checkDataKeys, dataKeysOf, documentKeysIn, itemsOfDocument } from "./dataListItems";
 import { forgetItem, readItem, writeItem } from "./storedItems";
 
 /** A field that chooses from the document's own rows by a value. */
@@ -97,9 +97,8 @@ export class ComboLists {
 
   /** Where one of the document's own rows is chosen by a value, its new name is shown there, too. */
   followNames(changed: readonly string[]): void {
-    const { template, isReadOnly } = this.form;
-    this.#choosersByName ??= groupBy(choosersIn(template), ({ text }) => text);
-    if (isReadOnly || !this.#choosersByName.size) return;
+    this.#choosersByName ??= groupBy(choosersIn(this.form), ({ text }) => text);
+    if (this.form.isReadOnly || !this.#choosersByName.size) return;
     for (const key of new Set(changed))
       for (const chooser of this.#choosersByName.get(removeKeyIndices(key)) ?? [])
         this.#followName(key, chooser);
@@ -108,7 +107,12 @@ export class ComboLists {
   /** Brings a list up to date before the user chooses from it. */
   onComboFocus(combo: ComboBox): void {
     if (combo.get("refreshDataListOnFocus"))
-      combo.set({ items: itemsOfDocument(this.form.document, dataKeysOf(combo)) });
+      combo.set({
+        items: itemsOfDocument(
+          this.form,
+          documentKeysIn(this.form, (name) => combo.get(name)),
+        ),
+      });
     if (combo.get("filterUnique")) this.#leaveOutChosen(combo);
   }
 
@@ -217,12 +221,12 @@ export class ComboLists {
 
   /** The fields of all rows begin with the same list. Each reads its own when it gets the focus. */
   #documentItemsOf(combo: ComboBox): readonly ListItem[] {
-    const { document, changes } = this.form;
-    const keys = dataKeysOf(combo);
+    const { changes } = this.form;
+    const keys = documentKeysIn(this.form, (name) => combo.get(name));
     const memory = JSON.stringify(keys);
     const known = this.#documentItems.get(memory);
     if (known?.readAt === changes.count) return known.items;
-    const items = itemsOfDocument(document, keys);
+    const items = itemsOfDocument(this.form, keys);
     this.#documentItems.set(memory, { readAt: changes.count, items });
     return items;
   }
@@ -284,10 +288,11 @@ export class ComboLists {
   }
 }
 
-function choosersIn({ pages, lists }: OpenForm["template"]): Chooser[] {
+function choosersIn(form: OpenForm): Chooser[] {
+  const { pages, lists } = form.template;
   const bound = new Set(lists.map(({ key }) => key));
   return walkPages(pages, (component, _path, _names, field) => {
-    const { text, value } = dataKeysIn((name) => component.editor?.[name] ?? component[name]);
+    const { text, value } = documentKeysIn(form, (name) => component.editor?.[name] ?? component[name]);
     return field && text && value && !bound.has(component.itemId ?? "") ? { field, text, value } : undefined;
   });
 }

@@ -1,16 +1,25 @@
+import { presentKey } from "../../../base/templates/convertedKeys";
 import { type DataKeys, dataKeysIn } from "../../../base/templates/itemsOfRows";
 import { transferKey } from "../../../base/text/strings";
-import type { Form } from "../../../data/documents/Form";
 import type { Component } from "../../../ui/Component";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
+import type { OpenForm } from "../OpenForm";
 
 export function dataKeysOf(combo: Component): DataKeys {
   return dataKeysIn((name) => combo.get(name));
 }
 
+/** The keys of a list that is made of the document's own data, where the fields that they name store their values. */
+export function documentKeysIn(form: OpenForm, setting: (name: string) => unknown): DataKeys {
+  const { schemaMap } = form.calculationEngine;
+  const { text, value, filter } = dataKeysIn(setting);
+  const present = (key: string | undefined) => key && ((schemaMap && presentKey(schemaMap, key)) ?? key);
+  return { text: present(text), value: present(value), filter: present(filter) };
+}
+
 /** Items from what the document itself holds, one for each row of the key. */
-export function itemsOfDocument(document: Form, { text = "", value, filter }: DataKeys): ListItem[] {
+export function itemsOfDocument({ document }: OpenForm, { text = "", value, filter }: DataKeys): ListItem[] {
   return document.getRecords(text).map(({ k, v }) => ({
     t: v,
     v: value && document.getValue(transferKey(k, value)),
