@@ -101,6 +101,11 @@ test("an access restriction reaches only those whom it is for, and outlives the 
   const seen = (await inspector.get(`template/${audit.templateId}`)).json;
   expect(seen.accessRestriction.keyRestrictions).toContainEqual({ key: "rate", type: 2 });
   expect((await partner.get(`template/${audit.templateId}`)).status).toBe(404);
+  const { templateId, ...copy } = { ...audit, id: undefined, copiedFrom: audit.templateId };
+  const copied = (await admin.post("template/", copy)).json;
+  expect((await inspector.get(`template/${copied.templateId}`)).json.accessRestriction).toEqual(
+    seen.accessRestriction,
+  );
 
   const inspection = templates.find((template) => template.name === "Final Inspection");
   expect((await partner.get(`template/${inspection.templateId}`)).json).toMatchObject({

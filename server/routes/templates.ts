@@ -201,22 +201,28 @@ export function templateRoutes(app: Api, { store }: Server): void {
       throw new Refusal(403, "One of these lists belongs to another company.");
   }
 
+  function originOf({ tenantId }: Caller, templateId: unknown): Template | undefined {
+    const origin = store.templates.get(String(templateId)) ?? store.deletedTemplates.get(String(templateId));
+    return origin?.tenantId === tenantId ? origin : undefined;
+  }
+
   /** The answer is what the designer's device takes over. */
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
     // A copy that never got its answer doesn't know how the settings have followed its fields.
     const followed = old && isRepeated(old, caller, body) ? settingsOf(old) : undefined;
     const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && relationsOf(old)) };
-    const { accessRestriction, ...content } = templateContent(sent);
+    const { accessRestriction, copiedFrom, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
     // A restriction that doesn't concern the designer was never on the device.
-    const isUnseen = old !== undefined && !restrictionFor(old, caller);
+    const known = old ?? originOf(caller, copiedFrom);
+    const isUnseen = known !== undefined && !restrictionFor(known, caller);
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
     const changed: Template = {
       ...content,
       accessRestriction: accessRestriction
         ? Object(accessRestriction)
         : isUnseen
-          ? old.accessRestriction
+          ? known.accessRestriction
           : null,
       templateId,
       tenantId: caller.tenantId,

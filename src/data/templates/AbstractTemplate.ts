@@ -93,6 +93,8 @@ export class AbstractTemplate extends record({
   eventMaps: list<EventMap>(),
   locationSettings: value<LocationSettings>(() => ({})),
   accessRestriction: value<AccessRestriction | null>(undefined, { equal: compareStructural }),
+  /** The template that a new one is a copy of: it hides the same, also what doesn't concern its designer. */
+  copiedFrom: text(),
   /** A document can be shared with several partners at once. */
   isMultiPartnerSharing: flag(),
   syncSettings: list<SyncSettings>(),

@@ -82,11 +82,16 @@ export class ExitCheck {
     let first: Fault | undefined;
     for (const page of this.#pages) {
       const { validate, hidden } = page.getRelevantComponentsByState();
-      const invalid = validate.filter((component) => !component.validate());
+      const invalid = validate.filter((component) => !this.#isBeyondUser(component) && !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
       if (hidden.some((component) => this.#isToClear(component))) this.#clearsHidden = true;
     }
     return first;
+  }
+
+  /** Who has no right to enter anything there can't correct it; a result follows from other fields. */
+  #isBeyondUser(component: Component): boolean {
+    return this.form.isRestricted(component) && !this.form.calculations.givesResult(component.dataKey ?? "");
   }
 
   /** What a user has no right to see stays in the document. Results have come and gone with their fields already. */

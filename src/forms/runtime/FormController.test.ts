@@ -15,6 +15,7 @@ import type { Radio } from "../../ui/fields/Checkbox";
 import "../controls/types";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import { ExitCheck } from "./ExitCheck";
 import { FormController } from "./FormController";
 import { FormPages } from "./FormPages";
 import type { FormMode } from "./OpenForm";
@@ -384,6 +385,15 @@ test.each([
     expect(document.data.map(({ k }) => k)).toEqual(filled);
   },
 );
+
+test("nobody is asked for what only others may enter", () => {
+  const field = { xtype: "textfield", allowBlank: false };
+  const accessRestriction = { isBlacklist: true, keys: ["approved"] };
+  const { form, document } = openTestForm([{ ...field, key: "approved" }], {
+    document: { accessRestriction },
+  });
+  expect([new ExitCheck(form).run({ submits: true }), document.valid]).toEqual([undefined, true]);
+});
 
 test("a photo that another device has sent comes from the server: the first, where there is a choice", () => {
   const files = ["f.jpg", "g.jpg"].map((fileId, option) => {

@@ -101,6 +101,10 @@ export class TemplatesController extends ViewController {
       mergeTemplates: [],
       eventMaps: [],
       mergeSettings: {},
+      // What an owner hides from its partners is nothing for their own templates.
+      ...(template.syncFrom
+        ? { accessRestriction: null }
+        : { copiedFrom: template.templateId ?? template.copiedFrom }),
       syncFrom: null,
     });
   }
