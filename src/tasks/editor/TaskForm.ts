@@ -1,4 +1,5 @@
 import { withOnePeriod } from "../../base/transfer/taskProtocol";
+import { applyChanges, changesBetween } from "../../base/values/applyChange";
 import type { Task } from "../../embedded/records/Task";
 import { FormModel } from "../controls/FormModel";
 import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
@@ -27,5 +28,6 @@ export class TaskForm extends FormModel<TaskValues> {
     const { saved, values } = this;
     super.follow(stored);
     this.change(withOnePeriod(this.values, stored, saved, values));
+    this.#entered = applyChanges(stored, this.#entered, changesBetween(saved, this.#entered));
   }
 }

@@ -56,6 +56,15 @@ test("a start typed over another keeps the task's length, whatever the text was 
   expect([dates(), form.isDirty]).toEqual([[may(12), may(14)], false]);
 });
 
+test("a start typed while a colleague moves the due date leaves that as it is now", () => {
+  const form = new TaskForm({ ...task, startAt: may(12), endAt: may(14) });
+  form.enterStart();
+  form.changeStart(INVALID_DATE);
+  form.follow(valuesOf({ ...task, startAt: may(12), endAt: may(20) }));
+  form.changeStart(may(13));
+  expect(form.values).toMatchObject({ startAt: may(13), endAt: may(20) });
+});
+
 test("what is taken back after a lost answer is a change, too", async () => {
   const form = new TaskForm(task);
   form.change({ title: "Audit" });
