@@ -18,7 +18,7 @@ import { resetStore, store } from "../../embedded/store/store";
 import { connectLayer } from "../../embedded/testing/connectLayer";
 import { UI } from "../../ui/UI";
 import type { TaskEditorModel } from "../editor/TaskEditorModel";
-import { dayOf } from "../scheduler/days";
+import { dayOf, startOf } from "../scheduler/days";
 import { SchedulerModel } from "../scheduler/SchedulerModel";
 import { TaskPageModel } from "./TaskPageModel";
 
@@ -239,8 +239,23 @@ test("a bar covers every day of its task; after a failed save it is back, after 
   expect(barNow()).toEqual(bar);
 
   await scheduler.saveEvent(moved);
-  expect(barNow()).toEqual(moved);
+  expect(barNow()).toEqual({ ...moved, task: taskCalled("Visit Nordvik") });
   expect(taskCalled("Visit Nordvik").assigneeUserId).toBeUndefined();
+});
+
+test("a bar that is stretched while a colleague gives the task to somebody else stays with them", async () => {
+  const { page } = await openPage();
+  const scheduler = new SchedulerModel(page);
+  const task = taskCalled("needle");
+  const bar = scheduler.timeline.source.bars().filter(({ id }) => id === task.id)[0];
+  const { userId } = selectProfiles(store).filter(({ name }) => name === "Clara Nyberg")[0];
+  await layer.server.client.put(
+    `taskevent/${task.id}`,
+    withChanges(task, { ...task, assigneeUserId: userId }),
+  );
+  await service("ITaskService").refreshTasks();
+  await scheduler.saveEvent({ ...bar, end: bar.end + 1 });
+  expect(taskCalled("needle")).toMatchObject({ assigneeUserId: userId, endAt: startOf(bar.end + 1) });
 });
 
 test("after a lost answer, what was changed is shown, and a new task that is given up is deleted", async () => {

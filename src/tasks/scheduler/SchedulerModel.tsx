@@ -92,8 +92,8 @@ export class SchedulerModel {
 
   async saveEvent(bar: Bar): Promise<void> {
     const tasks = service("ITaskService");
-    const task = tasks.selectTaskById(bar.id);
-    if (!task) return;
+    if (!tasks.selectTaskById(bar.id)) return;
+    const { task } = bar;
     runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
     try {
       const member = selectProfilesByMemberKey(store)[bar.resourceId];
@@ -137,13 +137,14 @@ export class SchedulerModel {
 }
 
 /** The bar of a task in stored form covers every day that the task touches. */
-function barOf({ id, title, assignee, startAt, endAt }: Task): Bar | undefined {
+function barOf(task: Task): Bar | undefined {
+  const { id, title, assignee, startAt, endAt } = task;
   if (!assignee || !startAt || !endAt || Date.parse(startAt) >= Date.parse(endAt)) return undefined;
   const start = dayOf(startAt);
   const lastDay = Math.max(start, dayOf(fromApiEndDate(endAt) ?? endAt));
   const key = memberKey(assignee);
   const resourceId = selectProfilesByMemberKey(store)[key] ? key : UNKNOWN;
-  return { id, name: title, resourceId, start, end: lastDay + 1 };
+  return { id, name: title, resourceId, start, end: lastDay + 1, task };
 }
 
 /** An end of the bar that the user hasn't moved keeps its time of day. */

@@ -68,7 +68,7 @@ function columnsOf(scheduler: SchedulerModel): DataColumn<Task>[] {
 
 function dragHandle(task: Task) {
   const take = ({ nativeEvent, button }: PointerEvent) => {
-    if (button === 0) carryToTimeline(nativeEvent, { id: task.id, name: task.title, days: daysOf(task) });
+    if (button === 0) carryToTimeline(nativeEvent, { task, days: daysOf(task) });
   };
   return (
     <span

@@ -1,3 +1,4 @@
+import type { Task } from "../../../embedded/records/Task";
 import { carry } from "../../../ui/gestures/carry";
 import { BAR_HEIGHT, type Bar, DAY_WIDTH } from "./TimelineModel";
 import "./timeline.css";
@@ -26,18 +27,18 @@ export class BarDrag {
   }
 
   /** Something from outside lands with its middle under the pointer. */
-  static ofNew({ id, name, days }: NewBar): BarDrag {
+  static ofNew({ task, days }: NewBar): BarDrag {
     return new BarDrag(({ day, resourceId }) => {
       const isLate = days % 2 === 0 && day - Math.floor(day) >= 0.5;
       const start = Math.floor(day) - Math.floor(days / 2) + (isLate ? 1 : 0);
-      return resourceId ? { id, name, resourceId, start, end: start + days } : undefined;
+      if (!resourceId) return undefined;
+      return { id: task.id, name: task.title, resourceId, start, end: start + days, task };
     });
   }
 }
 
 interface NewBar {
-  id: string;
-  name: string;
+  task: Task;
   days: number;
 }
 
@@ -46,10 +47,10 @@ export function carryToTimeline(press: PointerEvent, bar: NewBar): void {
   const describe = () => {
     const image = Object.assign(document.createElement("div"), {
       className: "timeline-bar new",
-      textContent: bar.name,
+      textContent: bar.task.title,
     });
     Object.assign(image.style, { width: `${bar.days * DAY_WIDTH}px`, height: `${BAR_HEIGHT}px` });
-    return { load: BarDrag.ofNew(bar), text: bar.name, image };
+    return { load: BarDrag.ofNew(bar), text: bar.task.title, image };
   };
   carry(press, describe, { byHandle: true });
 }

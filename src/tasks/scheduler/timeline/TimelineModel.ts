@@ -1,6 +1,7 @@
 import { action, computed, observable, observableRef } from "mobx";
 import type { ReactNode } from "react";
 import { groupBy } from "../../../base/values/groupBy";
+import type { Task } from "../../../embedded/records/Task";
 import { type Day, sundayOf } from "../days";
 
 export interface Resource {
@@ -20,6 +21,8 @@ export interface Bar {
   name: string;
   start: Day;
   end: Day;
+  /** As it was when the bar was taken: what others have changed since is no change of who moves it. */
+  task: Task;
   readOnly?: boolean;
 }
 

@@ -1,17 +1,20 @@
 import { autorun } from "mobx";
 import { expect, test } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
+import type { Task } from "../../../embedded/records/Task";
 import { dayOf, sundayOf, today, weekNumberOf } from "../days";
 import { BarDrag } from "./BarDrag";
 import { type Bar, DAY_WIDTH, TimelineModel, type TimelineSource } from "./TimelineModel";
 
 const wednesday = dayOf("2026-03-25");
+const task = { id: "new", title: "New" } as Task;
 const bar = (id: string, start: number, end: number): Bar => ({
   id,
   name: id,
   resourceId: "ann",
   start,
   end,
+  task,
 });
 
 test.each([
@@ -22,7 +25,7 @@ test.each([
   [2, 0.49, 1],
   [2, 0.5, 0],
 ])("a task of %i days dropped at %d of a Wednesday starts %i days before", (days, time, before) => {
-  const drag = BarDrag.ofNew({ id: "new", name: "New", days });
+  const drag = BarDrag.ofNew({ task, days });
   const start = wednesday - before;
   expect(drag.landingAt({ day: wednesday + time, resourceId: "ann" })).toMatchObject({
     start,
