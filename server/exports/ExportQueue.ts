@@ -1,8 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import { callerIn } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 import { type Cause, causedBy, presentCause } from "../watch/causes.ts";
 import type { ExportJob } from "./Export.ts";
@@ -81,10 +79,8 @@ export class ExportQueue {
     try {
       if (job.isBegun) throw new Error(`The server ended while it wrote "${job.name}".`);
       await store.transaction(() => store.exports.change(job, { isBegun: true }));
-      // Read again now: the contents of all that wait could fill the memory, and what their users may see can change.
-      const present = callerIn(store, caller.session, caller.timeZone);
-      if (!present) throw new Refusal(403);
-      const file = await this.#plan(job, present);
+      // Read again now: the contents of all that wait could fill the memory.
+      const file = await this.#plan(job, caller);
       const { fileId } = await files.add((path) => writeFile(file, path), file.type, job);
       await store.transaction(() => store.exports.change(job, { fileId }));
     } catch (error) {

@@ -1,5 +1,6 @@
 import { accepted, type Refused } from "../http/Refusal.ts";
 import type { SentCaller } from "../session/Caller.ts";
+import { callerNow } from "../session/requireSession.ts";
 import { FairTurns } from "../store/FairTurns.ts";
 import type { Store } from "../store/openStore.ts";
 
@@ -22,8 +23,13 @@ export interface PackedFile {
 /** One after another, so that they need one thread only: each that starts takes seconds of processor time. */
 const turns = new FairTurns(1);
 
-/** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
-export async function planFile({ runAside }: Store, order: FileOrder): Promise<PackedFile> {
+/**
+ * Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have when
+ * its turn comes.
+ */
+export async function planFile(store: Store, order: FileOrder): Promise<PackedFile> {
   const module = new URL("./readPlan.ts", import.meta.url);
-  return accepted(await turns.take(() => runAside<PackedFile | Refused>(module, order)));
+  const plan = async () =>
+    store.runAside<PackedFile | Refused>(module, { ...order, caller: callerNow(store, order.caller) });
+  return accepted(await turns.take(plan));
 }

@@ -316,11 +316,12 @@ test("the file that somebody waits for comes before those that were ordered earl
   expect((await admin.put("export/", jobs[4])).json.ready).toBe(false);
 }, 100_000);
 
-test("what waits isn't made for somebody who has lost the right to see it", async () => {
+test("what waits is neither made nor sent for somebody who has lost the right to see it", async () => {
   const { inspector } = examples;
+  const formIds = [inspection.formId];
   const jobs: object[] = [];
-  while (jobs.length < 4)
-    jobs.push((await inspector.post("export/pdf/", { formIds: [inspection.formId] })).json);
+  while (jobs.length < 4) jobs.push((await inspector.post("export/pdf/", { formIds })).json);
+  const mail = inspector.post("export/emailpdf/", { formIds, email: { to: ["late@x.example"] } });
   const user = (await admin.get("users/")).json.find(
     ({ email }: { email: string }) => email === "inspector@vexo.example",
   );
@@ -330,6 +331,7 @@ test("what waits isn't made for somebody who has lost the right to see it", asyn
     return (status !== 200 || json.ready) && { status, json };
   }, 60_000);
   expect(answer).toMatchObject({ status: 404, json: { message: expect.stringMatching(/couldn't be made/) } });
+  expect((await mail).status).toBe(404);
   await admin.put(`users/${user.userId}`, user);
 }, 100_000);
 

@@ -21,6 +21,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { list, manyIds, object, prose, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { callerNow } from "../session/requireSession.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
 const slow = { config: { slow: true } };
@@ -97,14 +98,15 @@ export function exportRoutes(app: Api, server: Server): void {
   app.post("/export/emailpdf", mailOptions, async (request) => {
     const { caller, body } = request;
     const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
-    const { orders, attached } = await store.transaction(() => {
-      const access = new FormAccess(store, caller);
+    const readAttached = () => {
+      const access = new FormAccess(store, callerNow(store, caller));
       const forms = body.formIds.map((formId) => access.get(formId));
-      const orders = forms.map(({ formId, content }) => {
-        const pageIds = body.printRangePageIds?.[content.templateId];
-        return { formIds: [formId], language: body.language, pageIds };
-      });
-      return { orders, attached: attachedFiles(attachmentIds, forms, access) };
+      return { forms, attached: attachedFiles(attachmentIds, forms, access) };
+    };
+    const { forms } = await store.transaction(readAttached);
+    const orders = forms.map(({ formId, content }) => {
+      const pageIds = body.printRangePageIds?.[content.templateId];
+      return { formIds: [formId], language: body.language, pageIds };
     });
     const folder = await mkdtemp(join(tmpdir(), "vexo-mail-"));
     try {
@@ -118,6 +120,7 @@ export function exportRoutes(app: Api, server: Server): void {
       );
       const mail = { from: caller.user.email, to, cc, bcc, subject, text: message };
       await store.transaction(async () => {
+        const { attached } = readAttached(); // the prints take a while, in which the caller can lose their rights
         if (!noteFirstAttempt(request)) return;
         await server.sendMail({ ...mail, attachments: [...attachments, ...attached] });
       });

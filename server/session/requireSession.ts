@@ -3,7 +3,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session } from "../store/records.ts";
-import { Caller } from "./Caller.ts";
+import { Caller, type SentCaller } from "./Caller.ts";
 import { tenantsOf } from "./profileOf.ts";
 import { equalSecrets, hashSecret } from "./secrets.ts";
 import { SESSION_COOKIE, timeZoneOf } from "./sessions.ts";
@@ -68,6 +68,13 @@ export function presentCaller(request: FastifyRequest, store: Store): Caller | u
   const session = store.sessions.get(hashSecret(request.cookies[SESSION_COOKIE] ?? ""));
   if (!session || session.expiry <= clock.now()) return undefined;
   return callerIn(store, session, timeZoneOf(request));
+}
+
+/** Whoever has begun something, with what they may do at this moment. Refuses those who are gone. */
+export function callerNow(store: Store, { session, timeZone }: SentCaller): Caller {
+  const caller = callerIn(store, session, timeZone);
+  if (!caller) throw new Refusal(403);
+  return caller;
 }
 
 /** Whom a session stands for at this moment, or stood for: what it has begun may outlast it. */
