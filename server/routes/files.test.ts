@@ -45,7 +45,7 @@ test("whatever is uploaded runs no scripts in Vexo's name, and is none of the pa
   expect(policy).toContain("default-src 'none'");
 });
 
-test("a document's pictures have addresses that need no session, cannot be changed and run out", async () => {
+test("a document's pictures have addresses that need no session, cannot be changed and run out for others", async () => {
   const [form] = (await examples.admin.get("form/?search=open seam")).json.forms;
   const { files } = (await examples.admin.get(`form/${form.formId}`)).json;
   const [{ url }, other] = files;
@@ -53,7 +53,9 @@ test("a document's pictures have addresses that need no session, cannot be chang
   expect((await examples.admin.open(`${url}&maxwidth=380&maxheight=285`)).status).toBe(200);
   expect((await examples.admin.open(url.replace(files[0].fileId, other.fileId))).status).toBe(404);
   setClock(new ManualClock(clock.now() + 3 * 3600 * 1000));
-  expect((await examples.admin.open(url)).status).toBe(404);
+  const { admin, partner } = examples;
+  const answers = [{}, partner.identity, admin.identity].map((identity) => admin.open(url, identity));
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([404, 404, 200]);
   setClock();
 });
 

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import fastifyStatic from "@fastify/static";
+import type { FastifyRequest } from "fastify";
 import type { Static } from "typebox";
 import { pictureLimits, resizePicture } from "../files/resizePicture.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
@@ -14,6 +15,8 @@ import { Refusal } from "../http/Refusal.ts";
 import { asks, raw, takes, text } from "../http/schemas.ts";
 import { mostFileBytes } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
+import { presentCaller } from "../session/requireSession.ts";
+import { transactAnew } from "../store/findAside.ts";
 
 // The compressor takes a text that begins like packed data ("80", "HK") for packed: nobody could read the answer.
 const asStored = { compress: false } as const;
@@ -23,6 +26,8 @@ const signed = {
   ...asks({ fileId: text, name: text, expiry: text, signature: text, ...pictureLimits }),
   config: { open: true, slow: true },
 };
+
+type SignedQuery = Static<typeof signed.schema.querystring>;
 
 /** Photos, videos and drawings: devices send and fetch them apart from the documents that hold them. */
 export async function fileRoutes(app: Api, { store, files }: Server): Promise<void> {
@@ -46,12 +51,13 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
     return sendFile(reply, files, file);
   });
 
-  app.get("/download", signed, async ({ query }, reply) =>
-    sendFile(reply, files, signedFile(query), query.name),
+  app.get("/download", signed, async (request, reply) =>
+    sendFile(reply, files, await addressedFile(request), request.query.name),
   );
 
-  app.get("/imageresizer", signed, async ({ query, url }, reply) => {
-    const file = signedFile(query);
+  app.get("/imageresizer", signed, async (request, reply) => {
+    const { query, url } = request;
+    const file = await addressedFile(request);
     const limits = { ...query, crop: /[?&]crop(=true|=)?(&|$)/.test(url) };
     const picture = await resizePicture(join(files.folder, file.fileId), limits, file.tenantId);
     reply.header("cache-control", "private, max-age=3600");
@@ -73,9 +79,17 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
     if (length === 0) throw new Refusal(422, "The file is empty.");
   }
 
-  function signedFile(query: Static<typeof signed.schema.querystring>): StoredFile {
-    const file = isSigned(query) && store.files.get(query.fileId ?? "");
-    if (!file) throw new Refusal(404, "This link is no longer valid.");
+  /** Pages stay open for longer than their addresses hold: then the file is for those who may see it. */
+  async function addressedFile(request: FastifyRequest<{ Querystring: SignedQuery }>): Promise<StoredFile> {
+    const { query } = request;
+    const file = store.files.get(query.fileId ?? "");
+    if (!file || !(isSigned(query) || (await transactAnew(store, () => isVisible(request, file)))))
+      throw new Refusal(404, "This link is no longer valid.");
     return file;
+  }
+
+  function isVisible(request: FastifyRequest, file: StoredFile): boolean {
+    const caller = presentCaller(request, store);
+    return caller !== undefined && new VisibleFiles(new FormAccess(store, caller)).has(file);
   }
 }

@@ -1,4 +1,5 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useState } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
+import { useWhenOnline } from "./useWhenOnline";
 
 /**
  * A decorative picture. Without an address, or when it fails to load, the children stand in its place, until the line is
@@ -6,11 +7,7 @@ import { type ComponentProps, type ReactNode, useLayoutEffect, useState } from "
  */
 export function PictureOr({ src, children, ...rest }: ComponentProps<"img">): ReactNode {
   const [failed, setFailed] = useState<string>();
-  useLayoutEffect(() => {
-    const tryAgain = () => setFailed(undefined);
-    if (failed) addEventListener("online", tryAgain);
-    return () => removeEventListener("online", tryAgain);
-  }, [failed]);
+  useWhenOnline(failed !== undefined, () => setFailed(undefined));
   if (!src || src === failed) return children;
   return <img src={src} alt="" draggable={false} {...rest} onError={() => setFailed(src)} />;
 }

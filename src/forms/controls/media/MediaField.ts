@@ -72,10 +72,17 @@ export class MediaField extends settings(mediaSettings, Component) {
   }
 
   /** What to draw for a picture. Until its size is known it is only loaded, which decodes nothing. */
-  shownFor(property: string): { address: string; isVisible: boolean } {
+  shownFor(property: string): { address: string; isVisible: boolean; hasFailed: boolean } {
     const outcome = this.#outcomeOf(property);
     const address = outcome?.preview ?? String(this.get(property));
-    return { address, isVisible: outcome !== undefined && outcome.preview !== null };
+    const hasFailed = outcome !== undefined && !outcome.size;
+    return { address, hasFailed, isVisible: outcome !== undefined && outcome.preview !== null };
+  }
+
+  /** The picture counts as on its way again. */
+  forgetFailure(property: string): void {
+    const { [property]: _, ...outcomes } = this.outcomes;
+    this.set({ outcomes });
   }
 
   /** A picture has come, or without a size it couldn't be shown. */

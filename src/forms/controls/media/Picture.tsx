@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { useWhenOnline } from "../../../ui/useWhenOnline";
 import type { MediaField } from "./MediaField";
 
 interface PictureProps {
@@ -7,11 +8,12 @@ interface PictureProps {
   property?: string;
 }
 
-/** One of the pictures of a field on its page. */
+/** One of the pictures of a field on its page. One that fails to load is asked for again when the line is back. */
 export const Picture = observer(({ field, property = "src" }: PictureProps) => {
   const address = field.get(property);
-  if (typeof address !== "string" || !address) return null;
   const shown = field.shownFor(property);
+  useWhenOnline(shown.hasFailed, () => field.forgetFailure(property));
+  if (typeof address !== "string" || !address || shown.hasFailed) return null;
   return (
     <img
       className="media-image"

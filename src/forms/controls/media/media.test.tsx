@@ -106,6 +106,17 @@ test("the full photo takes the place of the reduced one, but not of a new one", 
   expect([field.src, field.initialURLs]).toEqual([other, undefined]);
 });
 
+test("all pictures of a field that couldn't be loaded are asked for again when the line is back", async () => {
+  const { find } = await show({ xtype: "canvas" }, { mode: "disabled" });
+  const field = find<DrawingField>("it");
+  const failed = vi.fn();
+  field.on("error", failed);
+  field.set({ src: "data:image/png,photo", canvasSrc: "data:image/png,sketch" });
+  await expect.poll(() => failed.mock.calls.length).toBe(2);
+  dispatchEvent(new Event("online"));
+  await expect.poll(() => failed.mock.calls.length).toBe(4);
+});
+
 test("what was drawn last isn't lost when the window closes at once", async () => {
   const { form, stored } = await show({ xtype: "canvas" });
   await button("Drawing").click();
