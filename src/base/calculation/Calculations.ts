@@ -194,9 +194,9 @@ export class Calculations {
   }
 
   /** Tells the results for which a formula has nothing to work with. What others make of nothing, or of constants, is none. */
-  #lacksInput({ target, operands }: Formula): (dataKey: string) => boolean {
+  #lacksInput({ target, place, operands }: Formula): (dataKey: string) => boolean {
     const { inputs, repeaters } = this.form;
-    const part = partAround(target);
+    const part = partAround(place);
     const filledRows = new Set<number | undefined>();
     let isFilled = false;
     for (const name of operands) {

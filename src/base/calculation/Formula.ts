@@ -5,7 +5,7 @@ import { READS_TODAY } from "./functions/dates";
 import type { Hiding } from "./Hiding";
 import { namesIn } from "./namesIn";
 import type { RowSet } from "./RowSet";
-import { isRepeated } from "./rowsOfKeys";
+import { isInMoreRows, isRepeated } from "./rowsOfKeys";
 import { namesOf } from "./rules";
 
 /** A formula that a template's designer has written, with its target. */
@@ -45,10 +45,21 @@ export class Formula implements Derived {
     return [this.#formula, ...rules.map(({ rule }) => rule.formula)].some((text) => READS_TODAY.test(text));
   }
 
+  /** What it is worked out for once: its target, or the field whose only choice the result is. */
+  get place(): string {
+    const field = this.target.replace(/\._$/, "");
+    const takesSeveral = this.form.calculationEngine.getDataFieldType(`${field}._-display`) !== null;
+    return takesSeveral && !this.operands.some((name) => isInMoreRows(name, field)) ? field : this.target;
+  }
+
   results(rows: RowSet): ReadonlyMap<string, unknown> | undefined {
     if (this.isIdle) return undefined;
+    const { place, target } = this;
     const inputs = this.form.inputs.getTplValues(this.#formula, [], rows);
-    const results = AppMath.run(this.#formula, inputs ?? new Map(), this.target);
+    const found = AppMath.run(this.#formula, inputs ?? new Map(), place);
+    const results = new Map(
+      Array.from(found, ([key, value]) => [place === target ? key : `${key}.0._`, value]),
+    );
     for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.delete(key);
     return results;
   }

@@ -1,4 +1,5 @@
-import type { Tag, TagRow } from "../../ui/fields/Tag";
+import { Tag, type TagRow } from "../../ui/fields/Tag";
+import { readTags } from "./hooks/prepareField";
 import type { OpenForm } from "./OpenForm";
 
 /** Takes over what changes in fields that hold several values. Each value is a row in the document. */
@@ -20,6 +21,16 @@ export class Tags {
       });
       this.form.repeaters.show(dataKey, rows);
     });
+  }
+
+  /** Shows what others than the field have written as one of its choices, and returns that field. */
+  showChoice(dataKey: string): Tag | undefined {
+    const [, key = ""] = /^(.+)\.\d+\._$/.exec(dataKey) ?? [];
+    const field = this.form.fields.getField(key);
+    if (!(field instanceof Tag)) return undefined;
+    field.silently(() => field.setValue(readTags(this.form, key).map(({ _ }) => _)));
+    this.form.repeaters.show(key, field.rows);
+    return field;
   }
 
   /** The choices have stayed under another filter, and what is stored beside each follows its item. */

@@ -81,7 +81,7 @@ export class Values {
     }
     const component = this.form.fields.getField(dataKey);
     if (takesValue(component)) component.silently(() => component.setValue(value));
-    return component ?? container;
+    return component ?? container ?? this.form.tags.showChoice(dataKey);
   }
 
   /** Some templates record where a document was when one of its fields names a position. */

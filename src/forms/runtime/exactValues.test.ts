@@ -6,13 +6,13 @@ import { Account } from "../../core/session/Account";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { ComboBox } from "../../ui/fields/ComboBox";
+import type { Tag } from "../../ui/fields/Tag";
 import type { CellSelection } from "../../ui/grid/selection/CellSelection";
 import { UI } from "../../ui/UI";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import type { Table } from "../controls/tables/Table";
 import type { TableRow } from "../controls/tables/TableRow";
-import "../../ui/fields/Tag";
 import { openTestForm } from "./testing/openTestForm";
 
 const clock = new ManualClock();
@@ -303,6 +303,44 @@ test("tags outside the filter that a form opens with stay, until the user change
   expect(stored()).toEqual(data);
   find<BaseField>("tone").setValue("cold");
   expect(stored()).toEqual({ tone: "cold", "tags.0._": "Blue" });
+});
+
+test("a formula's result is the one choice of a field that takes several, in each row by itself", () => {
+  const store = {
+    records: [
+      { t: "Linen", v: "li" },
+      { t: "Wool", v: "wo" },
+    ],
+  };
+  const fields = [
+    { xtype: "textfield", key: "code" },
+    { xtype: "vexo-tagfield", key: "fibers", valueField: "v", store },
+  ];
+  const components = [
+    ...fields,
+    { xtype: "dynamicpanel", key: "d", items: [{ xtype: "container", items: fields }] },
+  ];
+  const calculations = ["", "d."].map((row) => ({ formula: `{${row}code}`, display: `{${row}fibers._}` }));
+  const choice = (row: string, _: string, name: string) => ({
+    [`${row}fibers.0._`]: _,
+    [`${row}fibers.0._-display`]: name,
+  });
+  const byHand = choice("d.1.", "wo", "Wool");
+  const second = { "fibers.1._": "wo", "fibers.1._-display": "Wool" };
+  const data = { code: "li", "d.0.code": "wo", ...choice("", "li", "Linen"), ...second, ...byHand };
+  const { find, stored } = open(components, { data, template: { calculations } });
+  find<BaseField>("code").setValue("wo");
+  find<BaseField>("d.0.code").setValue("li");
+  expect(stored()).toEqual({
+    ...{ code: "wo", ...choice("", "wo", "Wool"), "d.0.code": "li" },
+    ...{ ...choice("d.0.", "li", "Linen"), ...byHand },
+  });
+  expect(find<Tag>("fibers").rows).toEqual([{ _: "wo", "_-display": "Wool" }]);
+  find<BaseField>("code").setValue("");
+  expect([stored(), find<Tag>("fibers").rows]).toEqual([
+    { "d.0.code": "li", ...choice("d.0.", "li", "Linen"), ...byHand },
+    [],
+  ]);
 });
 
 test("under a new filter, a tag goes whose value means another item there; one that stays gets its details", () => {

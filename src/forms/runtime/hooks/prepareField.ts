@@ -1,4 +1,5 @@
 import { chosenText } from "../../../base/templates/chosenText";
+import { isBlank } from "../../../base/values/isEmpty";
 import type { Component } from "../../../ui/Component";
 import type { TagRow } from "../../../ui/fields/Tag";
 import type { TagField } from "../../../ui/fields/TagField";
@@ -32,7 +33,7 @@ export function hideEmpty(form: OpenForm, component: Component): void {
 export function prepareTags(form: OpenForm, field: TagField): void {
   if (!field.dataKey) return;
   const sourceKey = form.repeaters.toSource(field.dataKey);
-  const rows = readRows(form, sourceKey);
+  const rows = readTags(form, sourceKey);
   if (rows.length === 0) {
     const { value, proposedName } = field.initialSettings;
     if (form.document.isCleared(sourceKey)) field.set({ value: null });
@@ -44,12 +45,13 @@ export function prepareTags(form: OpenForm, field: TagField): void {
   field.set({ value: rows });
 }
 
-function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
+/** The choices of a field of several, as the document holds them. */
+export function readTags({ document }: OpenForm, dataKey: string): TagRow[] {
   const rows: TagRow[] = [];
   for (const { k, v } of document.getRecords(dataKey, true)) {
     const [row, property] = k.slice(dataKey.length + 1).split(".");
     if (!k.startsWith(`${dataKey}.`) || !property) continue;
     rows[Number(row)] = { ...(rows[Number(row)] ?? { _: null }), [property]: v };
   }
-  return rows.filter(Boolean);
+  return rows.filter((row) => !isBlank(row?._));
 }
