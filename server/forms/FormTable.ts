@@ -1,5 +1,4 @@
 import { SPELLED_OUT } from "../../src/base/text/searchFor.ts";
-import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
 import type { TagName } from "../store/records.ts";
 import { among, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
@@ -112,11 +111,6 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     if (form.lastWrite && typeof brought === "string")
       form.lastWrite.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
     return form;
-  }
-
-  /** When the first of a company's documents arrived, by the time in its id. */
-  firstUploadOf(tenantId: string): string | undefined {
-    return idToDate(this.oldest("tenant", tenantId)?.formId)?.toISOString();
   }
 
   /** A company's documents that meet the conditions, read one by one. */

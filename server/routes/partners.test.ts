@@ -217,9 +217,12 @@ test("the tree shows suppliers' suppliers, never their other customers or a cust
   expect((await service.get("partners/csv")).text).toContain(
     "Mill,Weavers,,FABRIC,,,,Lotus Garment Works,Yes",
   );
-  expect((await service.get("partner/billing/transactions")).text).toMatch(
-    /2024-02-12,\w+,Lotus Garment Works,Connected/,
-  );
+  const billed = async () => (await service.get("partner/billing/transactions")).text;
+  expect(await billed()).toMatch(/2024-02-12,\w+,Lotus Garment Works,Connected/);
+  const { templateId } = (await partner.post("template/", {})).json;
+  const { formId } = (await partner.post("form/", { templateId })).json;
+  await partner.delete(`form/${formId}`);
+  expect(await billed(), "what has happened stays").toMatch(/,Lotus Garment Works,First upload/);
 });
 
 test("customer service registers and bills accounts, is warned of namesakes, and adds no user to one that exists", async () => {

@@ -1,3 +1,4 @@
+import { idToDate } from "../../src/base/values/ids.ts";
 import { countryName } from "../admin/countries.ts";
 import { invitePartner, newTenant } from "../admin/createTenant.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
@@ -15,6 +16,7 @@ import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Partnership } from "../store/records.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
@@ -55,6 +57,13 @@ const transactionColumns = {
   transaction: "Transaction",
 };
 
+/** When the first of a company's documents arrived, by the time in its id; also when it has been deleted since. */
+function firstUploadOf({ forms, deletedForms }: Store, tenantId: string): string | undefined {
+  const first = [forms.oldest("tenant", tenantId), deletedForms.first("tenant", tenantId)];
+  const [formId] = first.flatMap((form) => form?.formId ?? []).sort();
+  return idToDate(formId)?.toISOString();
+}
+
 /** The companies that a tenant works with, and what it notes about them. */
 export function partnerRoutes(app: Api, server: Server): void {
   const { store } = server;
@@ -63,7 +72,7 @@ export function partnerRoutes(app: Api, server: Server): void {
     caller.mustHave("PartnerAdmin");
     const nodeOf = (clientId: string, partnership?: Partnership) => ({
       ...describe(caller, clientId, partnership),
-      firstUploadAt: query.detailed ? store.forms.firstUploadOf(clientId) : undefined,
+      firstUploadAt: query.detailed ? firstUploadOf(store, clientId) : undefined,
       leaf: true,
       children: [] as object[],
     });
@@ -107,7 +116,7 @@ export function partnerRoutes(app: Api, server: Server): void {
       const { name, connectedAt, billingStart } = describe(caller, clientId, partnership);
       const dates = {
         Connected: connectedAt,
-        "First upload": store.forms.firstUploadOf(clientId),
+        "First upload": firstUploadOf(store, clientId),
         "Billing start": billingStart,
       };
       return Object.entries(dates).flatMap(([transaction, date]) =>

@@ -144,8 +144,9 @@ function declareStore(database: Database, release: () => void) {
     forms: new FormTable(database, longData),
     formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
-    deletedForms: table<DeletedForm, "replaced">("deletedForms", "formId", {
-      keys: { replaced: ({ successorId }) => successorId && "" },
+    deletedForms: table<DeletedForm, "replaced" | "tenant">("deletedForms", "formId", {
+      keys: { replaced: ({ successorId }) => successorId && "", tenant: ({ tenantId }) => tenantId },
+      order: ({ formId }) => formId,
     }),
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
