@@ -10,7 +10,11 @@ let isEnding = false;
 
 function start() {
   let hasServed = false;
-  server = fork(fileURLToPath(new URL("./main.ts", import.meta.url)), { execArgv: ["--import", "tsx"] });
+  server = fork(fileURLToPath(new URL("./main.ts", import.meta.url)), {
+    execArgv: ["--import", "tsx"],
+    // Each thread would keep the memory that it has once taken for a large picture.
+    env: { MALLOC_ARENA_MAX: "2", ...process.env },
+  });
   server.once("message", () => {
     hasServed = true;
   });

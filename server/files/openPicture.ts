@@ -3,6 +3,9 @@ import { Refusal } from "../http/Refusal.ts";
 
 const MOST_PIXELS = 100_000_000;
 
+// Several pictures are drawn at a time, and each thread of each takes memory of its own.
+sharp.concurrency(2);
+
 /**
  * Opens an upright picture of any kind to be drawn anew, and throws where that would take too much memory. Most are read
  * line by line, but some have to be whole in the memory: a megabyte of those can unfold to a gigabyte.

@@ -8,7 +8,13 @@ import { DEMO_PASSWORD } from "./TestClient.ts";
  * @param program "server/keepRunning.mjs" starts it anew after a crash, as `npm start` does
  */
 export async function spawnServer(dataFolder: string, program = "server/main.ts") {
-  const env = { ...process.env, PORT: "0", DATA: dataFolder, DEMO_PASSWORD: DEMO_PASSWORD };
+  const env = {
+    MALLOC_ARENA_MAX: "2",
+    ...process.env,
+    PORT: "0",
+    DATA: dataFolder,
+    DEMO_PASSWORD: DEMO_PASSWORD,
+  };
   const child = spawn(process.execPath, ["--import", "tsx", program], {
     env,
     stdio: ["ignore", "pipe", "inherit"],
