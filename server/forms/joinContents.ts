@@ -161,7 +161,7 @@ function joinChoices(field: string, sides: [FieldTexts, FieldTexts, FieldTexts])
  * Results, totals and the numbers of rows follow from other things. What users set for a size chart as a whole lies beside its
  * rows, too.
  */
-function derivedIn(template: Template): (key: string) => boolean {
+export function derivedIn(template: Template): (key: string) => boolean {
   const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
   const counters = storedCounters(template);
   return (key) => {

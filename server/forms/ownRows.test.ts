@@ -1,19 +1,48 @@
 import { expect, test } from "vitest";
+import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { withOwnRows } from "./ownRows.ts";
 
-test("a row that an editor has begun gets a name of its own, also where its results are noted", () => {
-  const contentWith = (rows: number[], calculated: string[] = []) =>
-    ({
-      data: rows.map((row) => ({ k: `t.${row}.qty`, v: 1 })),
-      files: [],
-      calculated,
-    }) as unknown as FormContent;
-  const template = { pages: [{ xtype: "page", items: [{ xtype: "table", key: "t", toolbar: true }] }] };
-  const own = contentWith([0, 1], ["fee", "t.#0.cost", "t.#1.cost"]);
-  const named = withOwnRows(own, { before: contentWith([0]), attachments: [] }, template, "copy");
-  expect(named).toMatchObject({
-    rowNames: { t: ["#0", "copy#1"] },
-    calculated: ["fee", "t.#0.cost", "t.copy#1.cost"],
-  });
+const columns = [{ xtype: "countercol", key: "no", saveValue: true }, { key: "qty" }, { key: "cost" }];
+const template = {
+  keyMap: [],
+  calculations: [{ display: "{t.cost}", formula: "2 * {t.qty}" }],
+  pages: [
+    { xtype: "page", items: [{ xtype: "table", key: "t", toolbar: true, columns }] },
+    { xtype: "page", items: [{ xtype: "photobutton", destination: "album" }] },
+  ],
+} as unknown as Template;
+
+function contentWith(values: string[], photos: string[] = [], rowNames = {}): FormContent {
+  const data = values.map((k) => ({ k, v: 1 }));
+  const files = photos.map((key) => ({ key, fileId: "1" }));
+  return { data, files, rowNames, calculated: ["t.#0.cost", "t.#1.cost"] } as unknown as FormContent;
+}
+
+test.each<[what: string, before: FormContent, own: FormContent, named: Partial<FormContent>]>([
+  [
+    "behind others",
+    contentWith(["t.0.qty"]),
+    contentWith(["t.0.qty", "t.1.qty"]),
+    { rowNames: { t: ["#0", "copy#1"] }, calculated: ["t.#0.cost", "t.copy#1.cost"] },
+  ],
+  [
+    "where a known row holds nothing but its number and a result",
+    contentWith(["t.0.no", "t.0.cost"], [], { t: ["x"] }),
+    contentWith(["t.0.no", "t.0.cost", "t.0.qty"], [], { t: ["x"] }),
+    { rowNames: { t: ["copyx"] } },
+  ],
+  [
+    "by a button elsewhere on the page",
+    contentWith([]),
+    contentWith([], ["album.0.picture"]),
+    { rowNames: { album: ["copy#0"] } },
+  ],
+])("a row that an editor has begun gets a name of its own %s", (_, before, own, named) => {
+  expect(withOwnRows(own, { before, attachments: [] }, template, "copy")).toMatchObject(named);
+});
+
+test("a row in which an editor has entered nothing is still the one that others know", () => {
+  const own = contentWith(["t.0.no", "t.0.cost"]);
+  expect(withOwnRows(own, { before: contentWith([]), attachments: [] }, template, "copy")).toEqual(own);
 });

@@ -6,32 +6,34 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { DocumentRows, idOf, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, FormContent } from "./Form.ts";
+import { derivedIn } from "./joinContents.ts";
 
 /**
- * Calls the rows that an editor has begun where nobody had entered anything after the editor's copy: others may have filled the
- * same empty places. A part whose users can't add rows has only those that it shows.
+ * Calls the rows that an editor has begun after the editor's copy: others may have begun the same empty ones. A row is begun by
+ * whoever first enters something in it. A part whose users can't add rows has only those that it shows.
  */
 export function withOwnRows(
   own: FormContent,
   { before, attachments }: { before: FormContent; attachments: readonly Attachment[] },
-  { pages = [], ...template }: Partial<Template> = {},
+  template: Template,
   copyId = "",
 ): FormContent {
-  const keysOf = (isMeant: (component: PageComponent) => unknown) =>
-    new Set(walkPages(pages, (component, _path, _names, key) => (isMeant(component) && key) || undefined));
-  const growing = keysOf(({ toolbar }) => toolbar);
-  const automatic = keysOf(({ autofill, saveValue }) => autofill || saveValue);
   const schema = new RowSchema(template);
-  const isEntered = (key: string) => !schema.isBlockName(key) && !automatic.has(removeKeyIndices(key));
-  const known = new DocumentRows({ ...before, data: before.data.filter(({ k }) => isEntered(k)) }, schema);
+  const isDerived = derivedIn(template);
+  const stamps = keysOf(template, ({ autofill }, key) => autofill && key);
+  const isEntered = (key: string) =>
+    !isDerived(key) && !stamps.has(removeKeyIndices(key)) && !schema.isBlockName(key);
+  const filledRows = (content: FormContent) =>
+    new DocumentRows({ ...content, data: content.data.filter(({ k }) => isEntered(k)) }, schema);
+  const known = filledRows(before);
   for (const key of attachments.flatMap(({ keys }) => keys)) known.rowAround(key);
   const knownIds = new Set(Array.from(known.rows, idOf));
 
-  const rows = new DocumentRows(own, schema);
-  const begun = Array.from(rows.rows).filter((row) => {
-    const part = partOf(rows.pathOf(row) ?? "");
-    return row.name.startsWith("#") && growing.has(part) && !knownIds.has(idOf(row));
-  });
+  const rows = filledRows(own);
+  const growing = growingParts(template);
+  const begun = Array.from(rows.rows).filter(
+    (row) => growing.has(partOf(rows.pathOf(row) ?? "")) && !knownIds.has(idOf(row)),
+  );
   const lists = begun.map(({ part }) => [part, rows.lists.get(part)?.names ?? []] as const);
   const names = new Map(begun.map((row) => [idOf(row), copyId + row.name]));
   return {
@@ -39,4 +41,17 @@ export function withOwnRows(
     rowNames: renameRows({ ...own.rowNames, ...Object.fromEntries(lists) }, names),
     calculated: own.calculated?.map((key) => renamedPath(key, names)),
   };
+}
+
+type Keys = ReadonlySet<unknown>;
+
+/** Those to which users add rows: by a toolbar, or by buttons elsewhere on the page. */
+function growingParts(template: Template): Keys {
+  return keysOf(template, ({ xtype, toolbar, destination }, key) =>
+    toolbar ? key : /^(add|photo)button$/.test(xtype) && destination,
+  );
+}
+
+function keysOf({ pages = [] }: Template, keyOf: (component: PageComponent, key?: string) => unknown): Keys {
+  return new Set(walkPages(pages, (component, _path, _names, key) => keyOf(component, key)));
 }

@@ -105,9 +105,10 @@ function receiveEdit(
   const before = known ?? form.content;
   const changed = changedContent(access, form, sent, before);
   const template = access.store.templates.get(sent.templateId);
-  const own = basis.isOutdated
-    ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
-    : changed;
+  const own =
+    basis.isOutdated && template
+      ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
+      : changed;
   const { content: joined, replaced, kept } = joinedWithOthers(access, form, { own, before, basis });
   const content = withPresentResults(access, joined, sent);
   if (replaced.length)
