@@ -1,5 +1,8 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { NOTES } from "../../src/base/templates/fieldMedia.ts";
 import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import { type DrawingNote, readNotes } from "../../src/base/templates/noteList.ts";
+import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { FileRef, FormContent } from "./Form.ts";
@@ -42,8 +45,13 @@ export class FieldTexts {
     const own = entries.filter(({ k }) => !this.endOf(k));
     const texts = (own.length ? own : entries).map(({ v }) => textOfValue(v)).filter(Boolean);
     if (texts.length < 2 && !files.length) return texts[0] ?? "";
-    const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
-    return `${SEVERAL}${JSON.stringify([texts, fileIds.sort()])}`;
+    return `${SEVERAL}${JSON.stringify([texts, this.#filesOf(field)])}`;
+  }
+
+  /** The notes on a drawing, with the files that they lie on. */
+  notesOn(field: string): { notes: readonly DrawingNote[]; files: readonly string[] } {
+    const entry = this.#entries.get(field)?.find(({ k }) => this.endOf(k) === NOTES);
+    return { notes: readNotes(tryParseJson(String(entry?.v))), files: this.#filesOf(field) };
   }
 
   /** The items of a field of several choices, by their values. Nothing for other fields, and empty ones. */
@@ -65,6 +73,11 @@ export class FieldTexts {
     if (entries.length < 2) return this.textOf(field) || (entries.length ? SEVERAL : "");
     const texts = entries.flatMap(({ k, v }) => (isEmpty(v) ? [] : `${k}:${textOfValue(v)}`));
     return this.textOf(field) + JSON.stringify(texts.sort());
+  }
+
+  #filesOf(field: string): string[] {
+    const files = this.#files.get(field) ?? [];
+    return files.map(({ property = "src", fileId }) => `${property}:${fileId}`).sort();
   }
 }
 

@@ -1,7 +1,11 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { NOTES } from "../../src/base/templates/fieldMedia.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { readNotes } from "../../src/base/templates/noteList.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { applyChange } from "../../src/base/values/applyChange.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Template } from "../templates/Template.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
@@ -27,9 +31,11 @@ interface Rules {
   isForeign?(key: string): boolean;
   /** What each device fills in by itself: nobody has entered it. */
   isStamp?(key: string): boolean;
-  /** Where both have entered something in an empty field, and only the first of them may. */
-  isSettled?(key: string): boolean;
+  /** Whether a field that both have changed to something else stays as the others have it. */
+  isSettled?(key: string, texts: ContestedTexts): boolean;
 }
+
+export type ContestedTexts = Record<"own" | "before" | "others", string>;
 
 export interface JoinedStates {
   /** Results and totals are those of `own`: they are still to follow what has changed. */
@@ -107,9 +113,10 @@ export function joinContents(
         (former.isOpen(field) && !ours.isOpen(field) && others.isOpen(field)) || (text && isDerived(field));
       if (!stays) isTaken.add(field);
     } else if (text !== otherText && !isDerived(field)) {
-      const items = joinChoices(field, [ours, former, others]);
+      const sides: Sides = [ours, former, others];
+      const items = joinChoices(field, sides) ?? joinNotes(field, sides);
       if (items) choices.push(...items);
-      else if (!formerText && otherText && isSettled(field)) isTaken.add(field);
+      else if (isSettled(field, { own: text, before: formerText, others: otherText })) isTaken.add(field);
       else contested.add(field);
     }
   }
@@ -146,8 +153,10 @@ export function joinContents(
   };
 }
 
+type Sides = [own: FieldTexts, before: FieldTexts, others: FieldTexts];
+
 /** Of several choices in one field, those that either side has added, without those that either has taken away. */
-function joinChoices(field: string, sides: [FieldTexts, FieldTexts, FieldTexts]): DataEntry[] | undefined {
+function joinChoices(field: string, sides: Sides): DataEntry[] | undefined {
   const [mine, old = new Map(), theirs] = sides.map((side) => side.choicesOf(field));
   if (!mine || !theirs) return undefined;
   const left = [...theirs].filter(([value]) => mine.has(value) || !old.has(value));
@@ -155,6 +164,16 @@ function joinChoices(field: string, sides: [FieldTexts, FieldTexts, FieldTexts])
   return [...left, ...added].flatMap(([, item], place) =>
     item.map(({ k, v }) => ({ k: `${field}.${place}${k.slice(k.indexOf("._", field.length))}`, v })),
   );
+}
+
+/** What both have pinned to one picture. On different ones, the notes of one would say something of the other. */
+function joinNotes(field: string, sides: Sides): DataEntry[] | undefined {
+  const [mine, old, theirs] = sides.map((side) => side.notesOn(field));
+  if (!mine.notes.length || !theirs.notes.length) return undefined;
+  if (!isSameData(mine.files, old.files) || !isSameData(theirs.files, old.files)) return undefined;
+  // The others' come first, and keep their numbers.
+  const notes = readNotes(applyChange(mine.notes, old.notes, theirs.notes));
+  return [{ k: field + NOTES, v: JSON.stringify(notes) }];
 }
 
 /**

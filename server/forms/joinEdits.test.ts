@@ -154,9 +154,22 @@ test("a colleague's photo is no obstacle; where both have taken one, the editor'
     content: { files: mine.files },
     replaced: ["rows.1.photo"],
   });
-  const noted = (v: string) => ({ ...worn, data: [...worn.data, { k: "photo-notes", v }] });
-  expect(join(noted("mine"), worn, noted("theirs"))).toMatchObject({
-    content: { data: noted("mine").data },
+  const [first, second] = ["first", "second"].map((fileId) => visit([], { "": fileId }));
+  expect(join(visit([]), first, second)).toMatchObject({ content: { files: second.files }, replaced: [] });
+});
+
+test("two people's notes on one picture meet; where one of them has another picture, the editor's stand", () => {
+  const noted = (fileId: string, ...notes: string[]) => {
+    const v = notes.map((note) => ({ title: Number(note[0]), value: note.slice(2), x: 0, y: 0, h: 9, w: 9 }));
+    return { ...visit([], { "": fileId }), data: [{ k: "photo-notes", v: JSON.stringify(v) }] };
+  };
+  const [before, own] = [noted("a", "1 Hem", "2 Cuff"), noted("a", "1 Hem", "3 Zip")];
+  const theirs = ["1 Hem", "2 Cuff", "3 Hood"];
+  expect(join(own, before, noted("a", ...theirs)).content.data).toEqual(
+    noted("a", "1 Hem", "3 Hood", "4 Zip").data,
+  );
+  expect(join(own, before, noted("b", ...theirs))).toMatchObject({
+    content: { data: own.data, files: own.files },
     replaced: ["photo"],
   });
 });

@@ -10,7 +10,6 @@ import { joinContents } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 
-const NOTES = "-notes";
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
 
@@ -36,24 +35,23 @@ export function joinEdits(
 ): Joined {
   const states = { own: withMembers(own, before, present), before, present };
   const closing = closingFields(template);
+  const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const kept: string[] = [];
   const { content, changed, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
-    isSettled(key) {
-      const field = closing.get(removeKeyIndices(key));
+    isSettled(key, { own: text, before: formerText, others: otherText }) {
+      const plainKey = removeKeyIndices(key);
+      const field = !formerText && otherText ? closing.get(plainKey) : undefined;
       if (field?.lockOnChange) kept.push(key);
-      return field !== undefined;
+      // Who has removed a picture hasn't seen the one that is there instead.
+      return field !== undefined || (!text && media.has(plainKey));
     },
   });
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
-  const noted = own.data.flatMap(({ k }) => (k.endsWith(NOTES) ? k.slice(0, -NOTES.length) : []));
-  const pictures = new Set([...own.files.map(({ key }) => key), ...noted]);
-  const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
-  const isPicture = (key: string) => pictures.has(key) && media.has(removeKeyIndices(key));
-  const undecided = contested.filter((key) => !isPicture(key));
+  const undecided = contested.filter((key) => !media.has(removeKeyIndices(key)));
   if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments) : content,

@@ -17,12 +17,12 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
-import { notify } from "./notify.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
+import { tellOfJoined } from "./tellOfJoined.ts";
 import { workOut } from "./workOut.ts";
 
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
@@ -109,12 +109,10 @@ function receiveEdit(
     basis.isOutdated && template
       ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
       : changed;
-  const { content: joined, replaced, kept } = joinedWithOthers(access, form, { own, before, basis });
+  const joining = joinedWithOthers(access, form, { own, before, basis });
+  const joined = joining.content;
   const content = withPresentResults(access, joined, sent);
-  if (replaced.length)
-    notify(access.store, access.caller, form, `Replaced a picture of others: ${replaced.join(", ")}`);
-  if (kept.length)
-    notify(access.store, access.caller, form, `Others were first to fill in: ${kept.join(", ")}`);
+  tellOfJoined(access, form, joining, basis.lastChange);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,

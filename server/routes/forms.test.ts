@@ -95,7 +95,7 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   expect(await stored()).toEqual({ ...start, ...decided, "findings.0.spot": "Cuff" });
 });
 
-test("where two people have taken a photo, the later one stands, its author is told, and the history has the other", async () => {
+test("where two people have taken a photo, the later one stands, both are told, and the history has the other", async () => {
   const { admin, inspector } = examples;
   const upload = async (user: typeof admin): Promise<string> =>
     (await user.send("POST", "file", Buffer.from("photo"), { "content-type": "image/png" })).json;
@@ -113,8 +113,13 @@ test("where two people have taken a photo, the later one stands, its author is t
 
   const sent = await inspector.put(path, { ...taken, id: "phone", files: [{ key: "photo", fileId: own }] });
   expect([sent.status, sent.json.files]).toEqual([200, [expect.objectContaining({ fileId: own })]]);
-  const news = (await inspector.get("notification")).json.map(({ text }: { text: string }) => text);
-  expect(news).toContain("Seen by two<br>Replaced a picture of others: Overview");
+  for (const [user, news] of [
+    [inspector, "Replaced a picture of others: Overview"],
+    [admin, expect.stringContaining("has replaced a picture: Overview")],
+  ] as const) {
+    const texts = (await user.get("notification")).json.map(({ text }: { text: string }) => text);
+    expect(texts.map((text: string) => text.replace("Seen by two<br>", ""))).toContainEqual(news);
+  }
   const former = (await admin.get(`${path}/history`)).json.flatMap(({ files }: { files: object[] }) => files);
   expect(former).toContainEqual(expect.objectContaining({ key: "photo", fileId: theirs }));
 });

@@ -24,7 +24,7 @@ export interface Media<File extends FilePart> {
 export const usualSize: Size = { width: 380, height: 285 };
 
 /** How the key of a drawing's notes ends. */
-const NOTES = "-notes";
+export const NOTES = "-notes";
 
 /** The data keys of all notes on drawings. Elsewhere, "photo-notes" can be a field of its own. */
 export function drawingNotes(keyMap: readonly KeyMapRow[]): ReadonlyMap<string, typeof NOTES> {
