@@ -10,6 +10,7 @@ import { storedUser } from "../core/session/storedUser";
 import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
 import { layer, loadLayerStandIn } from "../core/testing/loadLayerStandIn";
+import { createForm } from "../data/documents/createForm";
 import { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import { FileService } from "../data/files/FileService";
@@ -145,6 +146,29 @@ test("what is begun while nobody is signed in is the next user's of that company
   expect(titles()).toEqual(["Perhaps"]);
   await signIn({ userId: "U4", formerIds: [user.userId] });
   expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["Before"], expect.stringContaining("Before")]);
+});
+
+test("what a template has filled in of the last user is the next one's, whose document it becomes", async () => {
+  const signedOut = { ...user, email: "kim@vexo.example", hasLeft: true, timeout: 0 };
+  storedUser.replace(signedOut);
+  await start();
+  const row = { name: null, type: "string", indexed: false, isProtectedData: false, export: true };
+  const keyMap = [
+    { ...row, key: "by", properties: { autofill: "user", autofillPrefix: "By " } },
+    { ...row, key: "seen.name", properties: { autofill: "userrealname" } },
+    { ...row, key: "supplier", properties: {} },
+  ];
+  const template = new Template({ templateId: "T", keyMap });
+  Templates.add(template);
+  const form = createForm(template);
+  form.setValue("by", "By Kim <kim@vexo.example>");
+  form.setValue("seen.0.name", "Kim");
+  form.setValue("seen.1.name", "Robin");
+  form.setValue("supplier", "Kim");
+  storedUser.replace({ ...user, userId: "U2", name: "Alex", email: "alex@vexo.example" });
+  await viewport.onLogin();
+  const [{ data }] = Forms.records;
+  expect(data.map(({ v }) => v)).toEqual(["By Alex <alex@vexo.example>", "Alex", "Robin", "Kim"]);
 });
 
 test("who was deleted and added again is asked about the own work, and not sent back to the former account", async () => {

@@ -1,14 +1,19 @@
+import type { DataEntry } from "../base/entries/DataEntry";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { loaded } from "../base/records/records";
 import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
+import { removeKeyIndices } from "../base/text/strings";
 import { withProgress } from "../core/requests/withProgress";
 import { Account } from "../core/session/Account";
+import { detailOf } from "../core/session/detailOf";
 import { accountOf } from "../core/session/presentOwner";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms, formsStorage } from "../data/documents/Forms";
 import { submittedSignedOut } from "../data/documents/uploadForms";
+import { Template } from "../data/templates/Template";
+import { templatesStorage } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
 
 type Row = Readonly<Record<string, unknown>>;
@@ -24,7 +29,10 @@ export async function claimDocuments(): Promise<void> {
   const unsure = begun.filter(({ begunAfter }) => begunAfter !== "signOut");
   const isOwn = unsure.length === 0 || (await UI.confirm("Documents In Progress", question(unsure)));
   // Another tab may have asked, too.
-  const claimed = (await unclaimed()).filter((row) => isOwn || row.begunAfter === "signOut").map(adopt);
+  const { data: templates } = await templatesStorage.read();
+  const claimed = (await unclaimed())
+    .filter((row) => isOwn || row.begunAfter === "signOut")
+    .map((row) => adopt(inOwnName(row, templates)));
   const submitted = claimed.filter(({ id }) => submittedSignedOut.delete(id));
   if (!submitted.length) return;
   await withProgress(undefined, (report) => FormService.upload(submitted, report));
@@ -37,6 +45,21 @@ export function adopt(row: Row): Form {
   formsStorage.write(loaded(Form, adopted));
   Forms.loadData([adopted], { add: true });
   return Forms.find(String(row.id))!;
+}
+
+/** A document with the user's details where its template has filled in those of whoever was signed in before. */
+function inOwnName(row: Row, templates: readonly Row[]): Row {
+  const { data, begunAs, templateId } = loaded(Form, row);
+  const template = templates.find((each) => each.templateId === templateId);
+  const user = Account.getUser();
+  if (!template || !begunAs || !user) return row;
+  const fields = new Map(loaded(Template, template).keyMap.map(({ key, properties }) => [key, properties]));
+  const ownValue = ({ k, v }: DataEntry) => {
+    const { autofill, autofillPrefix = "" } = fields.get(removeKeyIndices(k)) ?? {};
+    const [former, own] = [begunAs, user].map((each) => detailOf(each, autofill));
+    return former && v === `${autofillPrefix}${former}` ? `${autofillPrefix}${own}` : v;
+  };
+  return { ...row, begunAs: undefined, data: data.map((entry) => ({ ...entry, v: ownValue(entry) })) };
 }
 
 async function unclaimed(): Promise<Row[]> {

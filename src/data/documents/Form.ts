@@ -9,6 +9,7 @@ import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
 import { removeWhere } from "../../base/values/removeWhere";
+import type { UserDetails } from "../../core/session/detailOf";
 import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
 import { heldFor } from "../heldFor";
@@ -23,6 +24,8 @@ export class Form extends record(
     heldFor,
     /** Begun while nobody was signed in: it is for whoever signs in next, who is asked after a session that ran out. */
     begunAfter: value<"signOut" | "timeout">(),
+    /** Whom its template took for its user then: who had been signed in last. */
+    begunAs: value<UserDetails>(),
     /** Passed its checks when it was last left, and not edited since. */
     valid: flag(true),
     /** Made here; the server has never had it. */

@@ -23,14 +23,15 @@ export function createForm(
     dirty: true,
     valid: false,
     phantom: true,
-    begunAfter: endOfSession(),
+    ...signedOut(),
     ...more,
   });
   Forms.add(form);
   return form;
 }
 
-function endOfSession(): Form["begunAfter"] {
+function signedOut(): Pick<Form, "begunAfter" | "begunAs"> | undefined {
   if (Account.isLoggedIn()) return undefined;
-  return Account.getUser()?.hasLeft ? "signOut" : "timeout";
+  const { userId, name, email, hasLeft } = Account.getUser() ?? {};
+  return { begunAfter: hasLeft ? "signOut" : "timeout", begunAs: { userId, name, email } };
 }

@@ -3,6 +3,7 @@ import { timestamp } from "../../base/dates/times";
 import { nanoId, simpleId } from "../../base/values/ids";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Account } from "../../core/session/Account";
+import { detailOf } from "../../core/session/detailOf";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
@@ -51,14 +52,6 @@ function valueFor(kind: string, form: OpenForm, field: Component): unknown {
       return form.template.syncFrom?.codeName;
     case "accountshortname":
       return form.template.syncFrom?.shortName;
-    case "userid":
-      return user?.userId;
-    case "user":
-      return user && `${user.name} <${user.email}>`;
-    case "email":
-      return user?.email;
-    case "userrealname":
-      return user?.name;
     case "copyindex":
       return String(form.document.parentIds.length + 1);
     case "simpleid":
@@ -66,6 +59,6 @@ function valueFor(kind: string, form: OpenForm, field: Component): unknown {
     case "nanoid":
       return nanoId();
     default:
-      return undefined;
+      return user && detailOf(user, kind);
   }
 }
