@@ -49,7 +49,7 @@ test("users get the reports that a row allows them, and edit only where it says 
   ).toBe(403);
 });
 
-test("a token opens its report for its user until it runs out", async () => {
+test("a token opens its report for its user until it runs out, also after a restart", async () => {
   const clock = new ManualClock(Date.now());
   setClock(clock);
   const [overview, review] = await reportsOf(admin);
@@ -59,6 +59,9 @@ test("a token opens its report for its user until it runs out", async () => {
       authorization: `EmbedToken ${embedToken.token}`,
     });
 
+  await server.stop();
+  server = await startTestServer(server.dataFolder);
+  for (const client of [admin, inspector]) client.address = server.address;
   expect((await figures(admin)).json.pages[0].bars).toContainEqual({ label: "Order Book", count: 3 });
   expect([(await figures(admin, review)).status, (await figures(inspector)).status]).toEqual([403, 403]);
   await clock.advance(minutesToExpiration * 60_000);

@@ -1,4 +1,3 @@
-import { createHmac } from "node:crypto";
 import { clock } from "../../src/base/dates/clock.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
@@ -10,14 +9,12 @@ import { figuresOf } from "../reports/figuresOf.ts";
 import { nameOf, REPORT_MANAGER, reportsOf, rightsTo } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import { equalSecrets, newSecret } from "../session/secrets.ts";
+import { equalSecrets } from "../session/secrets.ts";
 
 const TOKEN_MINUTES = 10;
 
 /** Embedded reports: who may open which, and the figures that stand in for the report service. */
-export function reportRoutes(app: Api, { store }: Server): void {
-  const tokenKey = newSecret();
-
+export function reportRoutes(app: Api, { store, vault }: Server): void {
   serveCollection(app, store.reportAccess, {
     path: "/ebi/access",
     body: withOthers(
@@ -89,7 +86,6 @@ export function reportRoutes(app: Api, { store }: Server): void {
   }
 
   function tokenFor({ userId }: Caller, resourceId: string, expiry: number): string {
-    const signature = createHmac("sha256", tokenKey).update([userId, resourceId, expiry].join());
-    return `${expiry}.${signature.digest("base64url")}`;
+    return `${expiry}.${vault.sign([userId, resourceId, expiry].join())}`;
   }
 }

@@ -1,9 +1,9 @@
-import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { createCipheriv, createDecipheriv, createHmac, randomBytes } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 
 const CIPHER = "aes-256-gcm";
 
-/** Seals what the server must be able to read again, such as another system's password. */
+/** Seals what the server must be able to read again, such as another system's password, and signs what it gives away. */
 export class Vault {
   readonly #key: Buffer;
 
@@ -24,5 +24,9 @@ export class Vault {
     const [nonce, tag, text] = sealed.split(".").map((part) => Buffer.from(part, "base64url"));
     const opening = createDecipheriv(CIPHER, this.#key, nonce).setAuthTag(tag);
     return Buffer.concat([opening.update(text), opening.final()]).toString();
+  }
+
+  sign(text: string): string {
+    return createHmac("sha256", this.#key).update(text).digest("base64url");
   }
 }
