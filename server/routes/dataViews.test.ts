@@ -61,6 +61,8 @@ test("the server sorts, filters and pages", async () => {
     total: all.length,
     projection: { data: all.slice(2, 4) },
   });
+  const tooFar = { dataViewId, page: 2 ** 54, pageSize: 2 };
+  expect((await examples.admin.post("dataviews/query", tooFar)).status).toBe(400);
 
   const { day } = all.find(({ _id }) => _id === inspection.formId) ?? {};
   const cases: [

@@ -19,7 +19,7 @@ const dataViewQuery = object(
     /** All documents when there are none. */
     formIds: texts,
     format: Type.Enum(["flat", "nested"]),
-    page: Type.Integer({ minimum: 1 }),
+    page: Type.Integer({ minimum: 1, maximum: 1_000_000 }),
     /** All rows when not given. */
     pageSize: count,
     start: count,
