@@ -25,6 +25,9 @@ import { openStore, type Store } from "./store/openStore.ts";
 import { helpTests } from "./testing/helpTests.ts";
 import { HoldUps } from "./watch/HoldUps.ts";
 
+/** In bytes, with a request's headers: a list of documents can name thousands. */
+const LONGEST_ADDRESS = 256 * 1024;
+
 export interface ServerOptions extends ExampleOptions {
   /** 0 takes a free one. */
   port: number;
@@ -71,6 +74,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },
+    http: { maxHeaderSize: LONGEST_ADDRESS },
     forceCloseConnections: true,
     trustProxy: "loopback", // it says who asks, and whether by https
   });

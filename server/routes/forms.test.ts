@@ -508,3 +508,14 @@ test("lists show exactly the documents that a role lets a user open", async () =
     expect((await inspector.get("form/?limit=1")).json.total).toBe(expected.length);
   }
 });
+
+test("a list shows all documents that it names, however many", async () => {
+  const { admin } = examples;
+  const made = await Promise.all(Array.from({ length: 101 }, () => create(admin)));
+  const ids = [
+    ...made.map(({ json }) => json.formId),
+    ...Array.from({ length: 900 }, () => crypto.randomUUID()),
+  ];
+  const { json } = await admin.get(`form/?${ids.map((id) => `form=${id}`).join("&")}`);
+  expect([json.total, json.forms.length]).toEqual([101, 101]);
+});

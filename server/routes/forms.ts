@@ -36,8 +36,9 @@ const MOST_BYTES = 10 * MEGABYTE;
 export function formRoutes(app: Api, { store }: Server): void {
   app.get("/form", listing, async (request, reply) => {
     const { access, views } = formServicesFor(store, request);
-    const limit = Math.min(request.query.limit || USUAL_LIMIT, MOST_LISTED);
-    const { ids, total } = await selectForms(access, request.query).page(limit);
+    const { limit, form: named } = request.query;
+    const most = Math.min(limit || named?.length || USUAL_LIMIT, MOST_LISTED);
+    const { ids, total } = await selectForms(access, request.query).page(most);
     const listed = access.readInPortions(ids, (form) => [JSON.stringify(views.listed(form))]);
     return sendLong(reply, '{"forms":[', listed, `],"total":${total}}`);
   });
