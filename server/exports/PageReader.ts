@@ -5,7 +5,9 @@ import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { chosenText } from "../../src/base/templates/chosenText.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { shownFiles } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { proposedEntries } from "../../src/base/templates/proposedEntries.ts";
 import { nameOfButton } from "../../src/base/templates/radioButtons.ts";
 import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
@@ -78,10 +80,9 @@ export class PageReader {
     return readAs(component, stored ?? component.value ?? component.checked);
   }
 
-  /** What the template has put there comes first: nobody can replace it. */
   filesOf({ component, place }: Pick<Part, "component" | "place">): FileRef[] {
-    const keys = new Set([component.itemId ?? "", this.form.repeaters.toSource(place)]);
-    return [...keys].flatMap((key) => this.#files.get(key) ?? []);
+    const filesAt = (key = "") => this.#files.get(key) ?? [];
+    return shownFiles(filesAt(this.form.repeaters.toSource(place)), filesAt(component.itemId));
   }
 
   drawingOf(part: Pick<Part, "component" | "place">): Drawing | undefined {
@@ -223,13 +224,7 @@ export class PageReader {
       .map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
     if (entries.length > 0) return entries;
     const v = this.valueOf(part);
-    if (v === undefined || v === null) return [];
-    const hasRows = component.xtype === "vexo-tagfield";
-    const proposed = hasRows
-      ? [v].flat().map((each, at) => ({ k: `${place}.${at}._`, v: each }))
-      : [{ k: place, v }];
-    const { proposedName } = component;
-    return proposedName ? [...proposed, { k: `${proposed[0].k}-display`, v: proposedName }] : proposed;
+    return v === undefined || v === null ? [] : proposedEntries(component, place, v);
   }
 }
 

@@ -34,6 +34,7 @@ import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
+import { shownContent } from "./shownContent.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -271,7 +272,11 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       const targetKey = mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const sources = contents.map((content) => content && mix(firstContents(content), nothing, staysBehind));
+    const shownIn = shownContent(source, target, form.content, mapKey);
+    const sources = contents.map((content, place) => {
+      const origin = origins[place];
+      return content && origin && mix(firstContents(shownIn({ ...origin, content })), nothing, staysBehind);
+    });
     return mergeForms({ sources, origin: source, relation, target, pluck: path, groups });
   };
   const before = merge(

@@ -20,6 +20,7 @@ import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
+import { shownContent } from "./shownContent.ts";
 
 export const TOO_LONG =
   "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
@@ -63,8 +64,15 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const tags = isReplacing
     ? Object.keys(new Succession(access, target.templateId, sources, { partnerIds }).taggedBy)
     : [];
+  const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
+  // What takes the place of a document of its kind goes on as that was begun.
+  const {
+    begunWith = "",
+    calculated,
+    proposedNames,
+  }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
-  const { visible, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds });
+  const { visible, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds, begunWith });
   // Between the values of a document that gives way, somebody has still to choose.
   const contents = isReplacing ? visible : visible.map(firstContents);
   const merged = mergeForms({ ...wanted, sources: contents });
@@ -80,13 +88,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
   const { files, rowNames, groups } = merged;
-  const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
-  // What takes the place of a document of its kind goes on as that was begun.
-  const {
-    begunWith = "",
-    calculated,
-    proposedNames,
-  }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
   const begun = { files, rowNames, begunWith, calculated };
   const own = withOwnResults({ ...begun, data: entered }, first.data, target);
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
@@ -121,8 +122,13 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
 function visibleContents(
   access: FormAccess,
   sources: Form[],
-  { relation, target, pluck }: Pick<MergeInput, "relation" | "target" | "pluck">,
-  { tags, partnerIds }: Pick<FormContent, "tags"> & Pick<MergeOrder, "partnerIds">,
+  {
+    origin,
+    relation,
+    target,
+    pluck,
+  }: Pick<MergeInput, "relation" | "target" | "pluck"> & { origin: Template },
+  { tags, partnerIds, begunWith }: Pick<FormContent, "tags" | "begunWith"> & Pick<MergeOrder, "partnerIds">,
 ) {
   const { store } = access;
   const made = { templateId: target.templateId, tags };
@@ -137,7 +143,7 @@ function visibleContents(
   const mapKey = keyMapper(relation, target, pluck);
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
-  const shown = sources.map((source) => access.shown(source));
+  const contentOf = shownContent(origin, target, { begunWith }, mapKey);
 
   const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
   const goesOn = (key: string) => {
@@ -145,8 +151,10 @@ function visibleContents(
     return newKey === undefined || !(staysBehind(key, newKey) || comesToLight(heirs, key, newKey));
   };
   return {
-    visible: shown.map((content) => mix(content, nothing, (key) => staysBehind(key, mapKey(key)))),
-    canReplace: shown.every((content) => filledKeys(content).every(goesOn)),
+    visible: sources.map((source) =>
+      mix(access.shown(source, contentOf(source)), nothing, (key) => staysBehind(key, mapKey(key))),
+    ),
+    canReplace: sources.every((source) => filledKeys(access.shown(source)).every(goesOn)),
   };
 }
 

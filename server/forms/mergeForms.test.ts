@@ -370,21 +370,6 @@ test("a row is called after the one that it comes from, and so are further rows 
   expect(rowNames).toEqual({ rooms: ["#0", "0:#1"], "rooms.0:#1.walls": ["0:#1"] });
 });
 
-test("what was chosen before its field took several choices is taken along", () => {
-  const keyMap = ["material._", "material._-display"].map((key) => ({ key }));
-  const data = [
-    { k: "material", v: "CO" },
-    { k: "material-display", v: "Cotton" },
-  ];
-  const source = { data, files: [] } as unknown as FormContent;
-  const target = { keyMap } as Template;
-  const merged = mergeForms({ sources: [source], origin: target, relation, target });
-  expect(merged.data).toEqual([
-    { k: "material.0._", v: "CO" },
-    { k: "material.0._-display", v: "Cotton" },
-  ]);
-});
-
 test("where each document is made from the one before, the names of rows stay short and different", () => {
   const target = { keyMap: [{ key: "items.code" }] } as Template;
   const data = ["x", "y"].map((v, row) => ({ k: `items.${row}.code`, v }));

@@ -1,4 +1,3 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
@@ -39,6 +38,9 @@ import { RowNamer } from "./RowNamer.ts";
 
 type PartOf = (key: string) => string | undefined;
 
+/** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
+export type KeyMapper = (key: string) => string | undefined;
+
 /** Where the values of one field go to. */
 interface Route {
   /** Path of the row that they have to lie in. */
@@ -51,7 +53,7 @@ interface Route {
 const MOST_ROUTES = 10_000;
 
 export interface MergeInput {
-  /** Nothing stands for one that has been deleted since. */
+  /** As `shownContent` gives them. Nothing stands for one that has been deleted since. */
   sources: (FormContent | undefined)[];
   /** Their template. */
   origin: Partial<Template>;
@@ -85,10 +87,9 @@ export function mergeForms(input: MergeInput): Merged {
   const marks: DataEntry[] = [];
   const rows = new RowCounts(partOf);
   const [schema, ownSchema] = [origin, target].map((template) => new RowSchema(template));
-  const present = presentValues(origin.keyMap ?? []);
   for (const [index, source] of sources.entries()) {
     if (!source) continue;
-    const data = innermostFirst(present(source.data), ({ k }) => k, pluck);
+    const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
     const targetOf = (key: string) => {
@@ -151,8 +152,7 @@ export function partsIn(template: Partial<Pick<Template, "repeaters" | "keyMap">
   };
 }
 
-/** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
-export function keyMapper(relation: MergeRelation, target: Template, pluck = "") {
+export function keyMapper(relation: MergeRelation, target: Template, pluck = ""): KeyMapper {
   const targetOf = fieldMapper(relation, target);
   // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".
   const rows = rowsAround(pluck).reverse();
@@ -163,7 +163,7 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
   };
   const routes = memoize(routeOf, MOST_ROUTES);
 
-  return (key: string): string | undefined => {
+  return (key) => {
     const { row, own, wanted } = routes(removeKeyIndices(key));
     if (wanted === undefined || !key.startsWith(row)) return undefined;
     // The fields of a plucked row become fields of the document itself.

@@ -64,6 +64,15 @@ export function joinMedia<File extends FilePart>(
   });
 }
 
+/** The files that a field shows. A document's own picture counts before the template's: it came with what is drawn on it. */
+export function shownFiles<File extends Pick<FilePart, "property">>(
+  own: readonly File[],
+  ofTemplate: readonly File[],
+): File[] {
+  const properties = new Set(own.map(({ property = "src" }) => property));
+  return [...own, ...ofTemplate.filter(({ property = "src" }) => !properties.has(property))];
+}
+
 /** The files and entries that store media. */
 export function withMedia<File extends FilePart>(media: readonly Media<File>[]) {
   const fields = [...groupBy(media, ({ key }) => key).values()];

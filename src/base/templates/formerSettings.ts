@@ -25,14 +25,15 @@ interface TemplateFile {
   fileId?: string | null;
 }
 
-interface ChangingTemplate<File extends TemplateFile = TemplateFile> {
+export interface ChangingTemplate<File extends TemplateFile = TemplateFile> {
   readonly pages?: readonly PageComponent[];
+  readonly translations?: Translations;
   readonly files?: readonly File[];
   /** The earliest first. */
   readonly formerProposals?: readonly FormerSettings[];
 }
 
-interface BegunDocument {
+export interface BegunDocument {
   readonly begunWith?: string;
   readonly proposedNames?: Readonly<Record<string, string>>;
 }
@@ -67,7 +68,7 @@ export function withFormerSettings<T extends ChangingTemplate & { lastChange: st
 /** A document's pages in the given language, with what its template said when the document was begun. */
 export function pagesOf(
   document: BegunDocument,
-  template: ChangingTemplate & { readonly translations?: Translations },
+  template: ChangingTemplate,
   language?: string | null,
 ): PageComponent[] {
   const copy = getPagesTranslated(template.pages ?? [], template.translations ?? {}, language);

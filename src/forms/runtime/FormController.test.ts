@@ -403,18 +403,24 @@ test("a photo that another device has sent comes from the server: the first, whe
   expect(find("photo").get("src")).toBe("https://vexo.example/f.jpg");
 });
 
-test("a drawing shows the template's picture of the time when its document was begun", async () => {
+test("a drawing shows its own picture, or the template's of the time when its document was begun", async () => {
   const fetch = vi.spyOn(FileIO, "download").mockImplementation(async ([file]) => {
     file.storeId = file.fileId;
   });
   vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => `blob:${storeId}`);
   const [former, files] = ["old", "new"].map((fileId) => [{ key: "_p", fileId }]);
-  const { find } = openTestForm([{ xtype: "canvas", itemId: "_p", key: "p" }], {
-    document: { begunWith: "1" },
-    template: { files, formerProposals: [{ until: "2", fields: { _p: { files: former } } }] },
-  });
-  await expect.poll(() => find("p").get("src")).toBe("blob:old");
-  expect([find("p").get("srcLock"), fetch.mock.calls.length]).toEqual([true, 1]);
+  const template = { files, formerProposals: [{ until: "2", fields: { _p: { files: former } } }] };
+  const drawing = (document: object) =>
+    openTestForm([{ xtype: "canvas", itemId: "_p", key: "p" }], {
+      document: { begunWith: "1", ...document },
+      template,
+    }).find("p");
+  const begunBefore = drawing({});
+  await expect.poll(() => begunBefore.get("src")).toBe("blob:old");
+  expect([begunBefore.get("srcLock"), fetch.mock.calls.length]).toEqual([true, 1]);
+  const withOwn = drawing({ files: [{ key: "p", fileId: "own" }] });
+  await expect.poll(() => withOwn.get("src")).toBe("blob:own");
+  expect(fetch.mock.calls.length).toBe(2);
 });
 
 test("a constant is worked out at the start, and empties nothing where it has no result", () => {

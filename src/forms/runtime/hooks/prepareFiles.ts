@@ -1,5 +1,6 @@
 import { firstFiles } from "../../../base/entries/firstContents";
 import { raise } from "../../../base/events/raise";
+import { shownFiles } from "../../../base/templates/fieldMedia";
 import { templateFilesOf } from "../../../base/templates/formerSettings";
 import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import { FileIO } from "../../../data/files/FileIO";
@@ -20,7 +21,7 @@ export function prepareFiles(form: OpenForm, component: Component): void {
   const isOwn = ({ key }: FileRef) => key === sourceKey || key === itemId;
   const { document, template, mode } = form;
   const ofTemplate = mode === "design" ? template.files : templateFilesOf(document, template);
-  const files = [...ofTemplate.filter(isOwn), ...firstFiles(document.files.filter(isOwn))];
+  const files = shownFiles(firstFiles(document.files.filter(isOwn)), ofTemplate.filter(isOwn));
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";

@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
+import type { Template } from "../templates/Template.ts";
+import type { Form } from "./Form.ts";
+import { shownContent } from "./shownContent.ts";
+
+type Settings = Record<string, unknown> & { picture?: string };
+
+/** A template with one field, "a", by itself or in the rows of "items". */
+function templateOf(lastChange: string, { picture, ...settings }: Settings, isInRows?: boolean): Template {
+  const field: PageComponent = { xtype: "textfield", itemId: "_a", key: "a", ...settings };
+  const items = isInRows ? [{ xtype: "dynamicpanel", itemId: "_i", key: "items", items: [field] }] : [field];
+  const pages = [{ xtype: "page", items }];
+  const { keyMap } = rebuildDataSchema({ pages });
+  const files = picture ? [{ key: "_a", fileId: picture }] : [];
+  return { lastChange, pages, keyMap, files } as unknown as Template;
+}
+
+const deviations = { xtype: "measurementtable" };
+const lengths = { ...deviations, absoluteValues: true };
+const measured = (v: number, spec?: number) => ({
+  "a.0.sizes.0.spec": spec,
+  "a.0.sizes.0.measurements.0._": v,
+});
+const plan = (picture?: string) => ({ xtype: "canvas", picture });
+const buttons = (checked: boolean) => ({
+  xtype: "radiogroup",
+  items: [{ xtype: "radio", itemId: "_b", key: "b", keyName: "yes", checked }],
+});
+const drawn = { "a-notes": "[]" };
+
+test.each<[string, before: Settings, after: Settings, stored: object, shown: object, isInRows?: true]>([
+  ["how far a measure is off", deviations, lengths, measured(0.2, 10.1), measured(10.3, 10.1)],
+  ["a measured length", lengths, deviations, measured(10.3, 10.1), measured(0.2, 10.1)],
+  ["a measure without a nominal one", deviations, lengths, measured(0.2), measured(0.2)],
+  ["the picture below a note", plan("old"), plan("new"), drawn, { ...drawn, a: "old" }],
+  ["the picture that is still there", plan("old"), plan("old"), drawn, drawn],
+  ["no picture without a note", plan("old"), plan("new"), {}, {}],
+  ["a proposal", { value: "old" }, { value: "new" }, {}, { a: "old" }],
+  ["a proposal that is still made", { value: "old" }, { value: "old" }, {}, {}],
+  ["that a proposal was emptied", { value: "old" }, { value: "new" }, { a: "" }, { a: "" }],
+  ["a proposed tick", { xtype: "checkbox", checked: true }, { xtype: "checkbox" }, {}, { a: true }],
+  ["a proposed button", buttons(true), buttons(false), {}, { a: "yes" }],
+  [
+    "proposed choices",
+    { xtype: "vexo-tagfield", value: ["x"] },
+    { xtype: "vexo-tagfield" },
+    {},
+    { "a.0._": "x" },
+  ],
+  [
+    "a proposal in each row",
+    { value: "old" },
+    {},
+    { "items.1.b": 1 },
+    { "items.1.b": 1, "items.1.a": "old" },
+    true,
+  ],
+  [
+    "one choice, where there can be several now",
+    {},
+    { xtype: "vexo-tagfield" },
+    { a: "x" },
+    { "a.0._": "x" },
+  ],
+])("what is made of a document takes along %s", (_what, before, after, stored, shown, isInRows) => {
+  const template = withFormerSettings(templateOf("2", after, isInRows), templateOf("1", before, isInRows));
+  const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
+  const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
+  const content = shownContent(template, template, { begunWith: "2" }, (key) => key)(form);
+  const files = content.files.map(({ key, fileId }) => [key, fileId]);
+  expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
+});
