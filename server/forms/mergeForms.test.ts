@@ -370,6 +370,13 @@ test("a row is called after the one that it comes from, and so are further rows 
   expect(rowNames).toEqual({ rooms: ["#0", "0:#1"], "rooms.0:#1.walls": ["0:#1"] });
 });
 
+test("that the choices of a field were emptied goes where they go, though it lies under another key", () => {
+  const keys = ["colours._", "colours._-display"];
+  const map = [{ sourceKey: "shades._", targetKey: "colours._" }];
+  expect(merge([{ shades: "" }], { map }, keys)).toEqual([["colours", ""]]);
+  expect(merge([{ colours: "" }], {}, keys)).toEqual([["colours", ""]]);
+});
+
 test("where each document is made from the one before, the names of rows stay short and different", () => {
   const target = { keyMap: [{ key: "items.code" }] } as Template;
   const data = ["x", "y"].map((v, row) => ({ k: `items.${row}.code`, v }));

@@ -36,6 +36,9 @@ import type { FileRef, FormContent } from "./Form.ts";
 import { type GroupNames, groupRows } from "./groupRows.ts";
 import { RowNamer } from "./RowNamer.ts";
 
+/** How the keys of several choices in one field end, without row indices. */
+const CHOICES = "._";
+
 type PartOf = (key: string) => string | undefined;
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
@@ -191,6 +194,9 @@ function fieldMapper({ map, mapAllKeys }: MergeRelation, { keyMap }: Template) {
     const field = fieldOf(pattern, targets);
     const beside = targets.has(field) ? targets.get(field) + pattern.slice(field.length) : "";
     if (free.has(beside)) return beside;
+    // Of several choices, only that somebody has emptied them lies under the key of their field.
+    if (!known.has(own) && !own.endsWith(CHOICES))
+      return targetOf(pattern + CHOICES, own + CHOICES)?.replace(/\._$/, "");
     if (!mapAllKeys || !free.has(own)) return undefined;
     const end = endOf(own)?.length;
     if (!end) return own;
