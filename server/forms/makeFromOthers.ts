@@ -4,7 +4,7 @@ import { firstByKey, firstContents } from "../../src/base/entries/firstContents.
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
-import { withPresentNames } from "../../src/base/templates/withPresentNames.ts";
+import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -81,7 +81,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     relation,
     defaultDataSetName ?? valuesOf(access, sources[0], pluck)(relation.defaultDataSetKey ?? "")[0],
   );
-  const defaults = withPresentNames(proposed, target.keyMap, (listId) => store.lists.get(listId));
+  const defaults = withPresentItems(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);
   const prefilled = { data: prefillData, files: [] };
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);

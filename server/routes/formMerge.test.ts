@@ -216,13 +216,20 @@ test("a column can name the set that the document of a row starts with", async (
   expect((await admin.post("form/merge/", merge)).json.form.data).toEqual([{ k: "care", v: "Wool" }]);
 });
 
-test("an item that its list has renamed has its new name in new documents", async () => {
+test("new documents begin with what choosing the proposed items would store now", async () => {
   const { admin } = examples;
-  const items = [{ id: "1", t: "Crimson", v: "R" }];
-  const { listId } = (await admin.post("list/", { name: "Colors", valueField: true, items })).json;
-  const listReference = { key: "_color", listId, type: "user" };
-  const keyMap = [{ key: "color", listReference }, { key: "color-display" }];
-  const data = Object.entries({ color: "R", "color-display": "Red" }).map(([k, v]) => ({ k, v }));
+  const items = [{ id: "1", t: "Crimson", v: "R", f: "warm", cf: { code: "new" } }];
+  const customFields = [{ name: "code", type: "string" }];
+  const list = { name: "Colors", valueField: true, customFields, items };
+  const { listId } = (await admin.post("list/", list)).json;
+  const keyMap = ["color", "paint"].flatMap((key) => [
+    { key, listReference: { key: `_${key}`, listId, type: "user", saveCustomFields: true } },
+    ...["-code", "-display", "-filter"].map((end) => ({ key: key + end })),
+  ]);
+  const entries = (values: object) => Object.entries(values).map(([k, v]) => ({ k, v }));
+  const former = { color: "R", "color-display": "Red", "color-filter": "cold", "color-code": "old" };
+  // The list had no short values when this was proposed.
+  const data = entries({ ...former, paint: "Crimson" });
   const template = { keyMap, defaultData: [{ name: "Set", data }] };
   const { templateId } = (await admin.post("template/", template)).json;
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, mapAllKeys: true });
@@ -231,7 +238,11 @@ test("an item that its list has renamed has its new name in new documents", asyn
     const { formId } = await create(values);
     return (await admin.post("form/merge/", { formIds: [formId], templateId, action: 4 })).json.form.data;
   };
-  expect([await merge([]), await merge(data)]).toEqual([[data[0], { ...data[1], v: "Crimson" }], data]);
+  const present = (key: string) => ({
+    ...{ [key]: "R", [`${key}-display`]: "Crimson", [`${key}-filter`]: "warm", [`${key}-code`]: "new" },
+  });
+  expect(await merge([])).toEqual(entries({ ...present("color"), ...present("paint") }));
+  expect(await merge(data)).toEqual(data);
 });
 
 test("choices that are entered for a new document take the place of merged and default ones", async () => {

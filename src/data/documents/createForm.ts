@@ -1,5 +1,5 @@
 import { timestamp } from "../../base/dates/times";
-import { withPresentNames } from "../../base/templates/withPresentNames";
+import { withPresentItems } from "../../base/templates/withPresentItems";
 import { copyDeep } from "../../base/values/copyDeep";
 import { Account } from "../../core/session/Account";
 import { Lists } from "../lists/Lists";
@@ -19,7 +19,7 @@ export function createForm(
     templateId,
     begunWith: lastChange,
     sortDate: timestamp(),
-    data: copyDeep(withPresentNames(dataSet?.data ?? [], keyMap, listOf)),
+    data: copyDeep(withPresentItems(dataSet?.data ?? [], keyMap, listOf)),
     dirty: true,
     valid: false,
     phantom: true,
