@@ -10,6 +10,9 @@ import { writeFile } from "./writeFile.ts";
 /** So long a file can be fetched, in milliseconds. */
 const KEPT_FOR = 7 * 24 * 3600 * 1000;
 
+/** A file that was fetched stays so long, in milliseconds: the line may break before the browser has all of it. */
+const KEPT_WHEN_FETCHED = 10 * 60 * 1000;
+
 /** Whoever waits for a file asks for it again within this time, in milliseconds. */
 const ASKED_AGAIN = 10_000;
 
@@ -51,6 +54,16 @@ export class ExportQueue {
     const order = this.#orders.get(job.exportId);
     if (order) order.askedAt = askedAt;
     else this.#add({ job, caller, cause: presentCause(), askedAt });
+  }
+
+  /** The server has sent all of this job's file. */
+  async noteFetched({ exportId }: ExportJob): Promise<void> {
+    const { store } = this.server;
+    await store.transaction(() => {
+      this.#dropExpired();
+      const job = store.exports.get(exportId);
+      if (job) store.exports.change(job, { expiry: Math.min(job.expiry, clock.now() + KEPT_WHEN_FETCHED) });
+    });
   }
 
   /** Finishes the files that are being written, and leaves the others for the next start. */

@@ -4,7 +4,8 @@ import { unzipSync } from "fflate";
 import readExcelFile from "read-excel-file/node";
 import sharp from "sharp";
 import { extractText } from "unpdf";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { clockTime } from "../../src/base/dates/timeZone.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
@@ -333,6 +334,22 @@ test("what waits is neither made nor sent for somebody who has lost the right to
   expect(answer).toMatchObject({ status: 404, json: { message: expect.stringMatching(/couldn't be made/) } });
   expect((await mail).status).toBe(404);
   await admin.put(`users/${user.userId}`, user);
+}, 100_000);
+
+test("a file that was fetched makes room soon, and one that wasn't stays", async () => {
+  const time = new ManualClock(Date.now());
+  setClock(time);
+  onTestFinished(() => setClock());
+  const storedFiles = async () => (await readdir(join(examples.server.dataFolder, "files"))).length;
+  const order = async () => (await admin.post("export/pdf/", { formIds: [formId] })).json;
+  const [job, next] = [await order(), await order()];
+  await vi.waitUntil(async () => (await admin.put("export/", next)).json.ready, 60_000);
+  await fetchReady(job);
+  expect((await admin.put("export/", job)).status).toBe(200);
+  const before = await storedFiles();
+  await time.advance(3600_000);
+  await fetchReady(next);
+  await vi.waitUntil(async () => (await storedFiles()) === before - 1);
 }, 100_000);
 
 test("jobs outlast a restart, and are nobody else's", async () => {

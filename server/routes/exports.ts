@@ -76,10 +76,11 @@ export function exportRoutes(app: Api, server: Server): void {
   });
 
   app.get("/export/files/:exportId", async ({ caller, params }, reply) => {
-    const { fileId = "", name } = ownJob(caller, params.exportId);
-    const file = store.files.get(fileId);
+    const job = ownJob(caller, params.exportId);
+    const file = store.files.get(job.fileId ?? "");
     if (!file) throw new Refusal(404, "This export isn't ready.");
-    return sendFile(reply, files, file, name);
+    reply.raw.once("finish", () => queue.noteFetched(job).catch(console.error));
+    return sendFile(reply, files, file, job.name);
   });
 
   app.get("/export/excel/templates/:templateId", async ({ caller, params }) => {
