@@ -9,8 +9,9 @@ export interface Form extends Owned {
   formId: string;
   content: FormContent;
   ownerId?: string;
-  /** Who has taken the document for editing, and what was restricted for that user then. */
+  /** Who has taken the document for editing, when, and what was restricted for that user then. */
   lockedBy?: string;
+  takenAt?: string;
   takenUnder?: AccessRestriction | null;
   /** The devices that it was taken on. An empty name stands for one that gave none. */
   takenOn?: string[];

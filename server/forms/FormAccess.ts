@@ -3,6 +3,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import { rolesOf } from "../session/rolesOf.ts";
+import { SESSION_LENGTH } from "../session/sessions.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
@@ -28,6 +29,8 @@ export class FormAccess {
   readonly #roles: Role[];
   /** Companies whose connection with the caller's is interrupted. */
   readonly #cutOff: string[];
+  /** What conditions of roles call today. */
+  readonly #days: Set<string>;
 
   constructor(
     readonly store: Store,
@@ -35,6 +38,13 @@ export class FormAccess {
   ) {
     this.#cutOff = cutOffFrom(store, caller.tenantId);
     this.#roles = rolesOf(store, caller);
+    this.#days = new Set([caller.today]);
+  }
+
+  /** What was begun before midnight, maybe without a line, may be sent after it: that day counts as today, too. */
+  countFrom(begun = ""): void {
+    const time = Date.parse(begun);
+    if (time > clock.now() - SESSION_LENGTH && time < clock.now()) this.#days.add(this.caller.dayOf(time));
   }
 
   /** The documents that the caller may see and that meet the conditions. */
@@ -311,7 +321,9 @@ export class FormAccess {
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
-    return meetsConditions(content, role.restrictor, { today: caller.today, tags, secrets });
+    return [...this.#days].some((today) =>
+      meetsConditions(content, role.restrictor, { today, tags, secrets }),
+    );
   }
 
   #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {

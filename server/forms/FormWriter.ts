@@ -256,11 +256,12 @@ export function givenBack(
   form: Form,
   userId: string,
   device?: string,
-): Pick<Form, "lockedBy" | "takenOn" | "takenUnder"> {
+): Pick<Form, "lockedBy" | "takenAt" | "takenOn" | "takenUnder"> {
   const isOwn = form.lockedBy === userId && device;
   const others = isOwn ? (form.takenOn ?? []).filter((other) => other !== device) : [];
-  if (others.length) return { lockedBy: userId, takenOn: others, takenUnder: form.takenUnder };
-  return { lockedBy: undefined, takenOn: undefined, takenUnder: undefined };
+  const { takenAt, takenUnder } = form;
+  if (others.length) return { lockedBy: userId, takenAt, takenOn: others, takenUnder };
+  return { lockedBy: undefined, takenAt: undefined, takenOn: undefined, takenUnder: undefined };
 }
 
 function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form): Arrival[] {

@@ -1,4 +1,5 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
@@ -146,6 +147,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     const hidden = access.restrictionOf(form).hiddenKeysOf(form.content).map(removeKeyIndices);
     return store.forms.change(form, {
       lockedBy: userId,
+      takenAt: form.takenAt ?? new Date(clock.now()).toISOString(),
       takenOn: [...others, device].slice(-MOST_DEVICES),
       takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
       withheld: { ...form.withheld, [userId]: [...new Set(hidden)] },

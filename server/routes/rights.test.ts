@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -61,6 +62,32 @@ test.each(["Pacific/Kiritimati", "Pacific/Pago_Pago"])(
     await admin.put(`users/${userId}`, { userRoleIds });
   },
 );
+
+test("what a role lets its holder begin today is still taken tomorrow, but can't be begun then", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const { templateId } = (await admin.post("template/", { name: "Daily", published: true })).json;
+  const restrictor = { segments: [{ data: [{ k: "due", v: "NOW()" }] }] };
+  const role = { name: "Daily", view: "All", create: "All", edit: "All", restrictor };
+  const { roleId } = (await admin.post("account/role/", role)).json;
+  await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+  const now = clock.now();
+  const sent = { templateId, data: [{ k: "due", v: new Date(now).toLocaleDateString("sv") }] };
+  const [taken, left] = [(await admin.post("form/", sent)).json, (await admin.post("form/", sent)).json];
+  await inspector.get(`form/${taken.formId}?applyLock=true`);
+
+  setClock(new ManualClock(now + 24 * 3600 * 1000));
+  const begun = { ...sent, sortDate: new Date(now).toISOString() };
+  const answers = [
+    await inspector.post("form/", begun),
+    await inspector.put(`form/${taken.formId}`, taken),
+    await inspector.post("form/", sent),
+    await inspector.put(`form/${left.formId}`, left),
+  ];
+  setClock();
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 403, 404]);
+  await admin.put(`users/${userId}`, { userRoleIds });
+});
 
 test("a user's dividers keep them out of other dividers, and a filter knows a tag by its name", async () => {
   const { admin, inspector } = examples;

@@ -42,8 +42,12 @@ export class Caller {
 
   /** The user's day, as "2026-03-01". */
   get today(): string {
-    this.#today ??= formatDate(clockTime(clock.now(), this.timeZone), "Y-m-d");
+    this.#today ??= this.dayOf(clock.now());
     return this.#today;
+  }
+
+  dayOf(time: number): string {
+    return formatDate(clockTime(time, this.timeZone), "Y-m-d");
   }
 
   get userId(): string {

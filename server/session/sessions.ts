@@ -8,7 +8,8 @@ import { hashSecret, newSecret } from "./secrets.ts";
 
 export const SESSION_COOKIE = "vexo-session";
 
-const SESSION_DAYS = 14;
+/** In milliseconds. */
+export const SESSION_LENGTH = 14 * 24 * 3600 * 1000;
 
 /** Where a user goes, and what the server learns of them. */
 export type SignIn = Partial<Pick<User, "tenantId" | "ownAddress">>;
@@ -22,7 +23,7 @@ export async function startSession(
 ): Promise<Session> {
   const secret = newSecret();
   const now = clock.now();
-  const expiry = now + SESSION_DAYS * 24 * 3600 * 1000;
+  const expiry = now + SESSION_LENGTH;
   const session = { sessionId: hashSecret(secret), userId, tenantId, expiry };
   await writeOrHold(store, session, () => {
     endExpiredSessions(store);
