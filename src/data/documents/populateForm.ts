@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { presentValues } from "../../base/calculation/convertedChoices";
+import { Handover } from "../../base/calculation/Handover";
 import { totalsOf } from "../../base/calculation/Total";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
@@ -68,16 +69,16 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const values = presentValues(from.keyMap)(firstValues(source.data)).filter(
-    (entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k),
-  );
-  const { plain, notes } = splitNotes(values, staysWithDrawing);
+  const taken = new Handover<FileRef>(from, to, target, (key) => content.targetKey(key)).translate({
+    begunWith: source.begunWith,
+    data: firstValues(source.data).filter(
+      (entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k),
+    ),
+    files: firstFiles(source.files).filter(({ key }) => !isHidden(key)),
+  });
+  const { plain, notes } = splitNotes(taken.data, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
-  for (const media of joinMedia(
-    firstFiles(source.files).filter(({ key }) => !isHidden(key)),
-    notes,
-  ))
-    content.takeMedia(media);
+  for (const media of joinMedia(taken.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
   return { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
 }
@@ -134,7 +135,7 @@ class MixedContent {
   }
 
   takeValue({ k: sourceKey, v, details: all }: FieldValue): void {
-    const k = this.#targetKey(sourceKey);
+    const k = this.targetKey(sourceKey);
     if (k === undefined) return;
     const details = new Map([...all].filter(([end]) => this.#targetKeys.has(removeKeyIndices(k + end))));
     const incoming = { k, v, details };
@@ -156,7 +157,7 @@ class MixedContent {
   }
 
   takeMedia({ key: sourceKey, files, notes }: Media<FileRef>): void {
-    const key = this.#targetKey(sourceKey);
+    const key = this.targetKey(sourceKey);
     if (key === undefined) return;
     const incoming = {
       key,
@@ -176,7 +177,7 @@ class MixedContent {
   }
 
   /** Where something goes; nothing when it isn't copied. */
-  #targetKey(sourceKey: string): string | undefined {
+  targetKey(sourceKey: string): string | undefined {
     const target = this.#targetOf(removeKeyIndices(sourceKey));
     return target === undefined ? undefined : mappedKey(sourceKey, target);
   }
