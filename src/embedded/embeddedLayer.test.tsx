@@ -54,18 +54,21 @@ test("pushed templates and documents replace those of the same id", async () => 
   expect(store.localForms.state.forms).toEqual({ a: { formId: "a", templateId: "1", title: "B" } });
 });
 
-test("an exported button downloads the server's CSV under its name", async () => {
+test("an exported button downloads the server's CSV under its name, and Excel can read its letters", async () => {
   const headers = { "Content-Disposition": 'attachment; filename="users.csv"', "Content-Type": "text/csv" };
   vi.stubGlobal(
     "fetch",
-    async (url: string) => new Response(url.endsWith("/users/csv") ? "Name" : "token", { headers }),
+    async (url: string) => new Response(url.endsWith("/users/csv") ? "\ufeffBöhm" : "token", { headers }),
   );
+  const files = vi.spyOn(URL, "createObjectURL");
   const saved = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
   store.currentUser.setUser({ timeout: "2999-01-01T00:00:00Z" });
   const Export = (await embeddedLayer.get("VexoExportUsersAsCSVButton")) as ComponentType;
   draw(<Export />);
   await page.getByRole("button", { name: "Download CSV" }).click();
   await expect.poll(() => saved.mock.contexts).toMatchObject([{ download: "users.csv" }]);
+  const bytes = new Uint8Array(await (files.mock.calls[0][0] as Blob).arrayBuffer());
+  expect(new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes)).toBe("\ufeffBöhm");
   vi.unstubAllGlobals();
 });
 

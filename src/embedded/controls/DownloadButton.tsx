@@ -2,6 +2,8 @@ import { Button, type ButtonProps } from "../../ui/buttons/Button";
 import type { Download } from "../services/Download";
 
 const mimeTypes = { csv: "text/csv;charset=utf-8;", json: "application/json", text: "text/plain" };
+/** Excel takes a table without it for one in another encoding. Answers lose it when they are read as texts. */
+const BYTE_ORDER_MARK = "\ufeff";
 
 interface DownloadButtonProps extends ButtonProps {
   /** Nothing is downloaded when it returns nothing. */
@@ -18,7 +20,9 @@ export function DownloadButton({
 }: DownloadButtonProps) {
   const download = async () => {
     const file = await dataProvider();
-    if (file) save(new Blob([file.data], { type: mimeTypes[dataType] }), file.filename ?? defaultFilename);
+    if (!file) return;
+    const mark = dataType === "csv" ? BYTE_ORDER_MARK : "";
+    save(new Blob([mark, file.data], { type: mimeTypes[dataType] }), file.filename ?? defaultFilename);
   };
   return <Button {...rest} onClick={download} />;
 }
