@@ -1,5 +1,5 @@
 import { reaction, runInAction } from "mobx";
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { type FieldProps, useShownError } from "../../embedded/controls/ControlledField";
@@ -28,13 +28,19 @@ export function DateField({ value, onChange, onFocus, error, minDate, ...rest }:
   const latest = useRef({ value, onChange, onFocus });
   latest.current = { value, onChange, onFocus };
 
-  useLayoutEffect(() => {
-    if (!field || value === INVALID_DATE || dayTyped(field.text) === midnightOf(value)) return;
-    runInAction(() => {
-      field.set({ typedText: undefined });
-      field.setValue(calendarDayOf(value));
-    });
-  }, [field, value]);
+  const showValue = useCallback(
+    (shown: string) => {
+      if (!field || shown === INVALID_DATE || dayTyped(field.text) === midnightOf(shown)) return;
+      runInAction(() => {
+        field.set({ typedText: undefined });
+        field.setValue(calendarDayOf(shown));
+      });
+    },
+    [field],
+  );
+  useLayoutEffect(() => showValue(value), [showValue, value]);
+  // What its owner hasn't taken isn't left standing.
+  useEffect(() => field?.on("blur", () => showValue(latest.current.value)), [field, showValue]);
   useShownError(field, error);
 
   useEffect(() => {
