@@ -277,13 +277,13 @@ function passedOn(writer: FormWriter, form: Form): Form {
 }
 
 function arrivingWith(
-  { store, caller: { userId } }: FormAccess,
+  { store, caller: { user, userId } }: FormAccess,
   sent: SentForm,
   { isOrigin, stored = [], edit }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; edit?: Edit },
 ): Beside {
   const copy = copyFrom(sent);
   return {
-    attachments: attachmentsWith(store, stored, sent, userId, edit),
+    attachments: attachmentsWith(store, stored, sent, user, edit),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }

@@ -1,8 +1,10 @@
 import type { Static } from "typebox";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { formerIdsOf } from "../session/profileOf.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
 import type { SentForm, sentAttachment } from "./contentFrom.ts";
 import { DocumentRows, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
@@ -25,7 +27,7 @@ export function attachmentsWith(
   store: Store,
   before: Attachment[],
   { attachments: sent = [] }: SentForm,
-  userId: string,
+  user: User,
   { contents, isOutdated }: Partial<Edit> = {},
 ): Attachment[] {
   const rowsOf = rowsIn(store);
@@ -45,12 +47,19 @@ export function attachmentsWith(
     return withKeys(attachment, keys);
   });
   const arrived = sent.flatMap((each) => {
-    const waiting = each.attachmentId ? undefined : store.waitingAttachments.get(each.fileId ?? "");
-    if (!waiting || waiting.owner !== userId) return [];
+    const waiting = each.attachmentId ? undefined : waitingFor(store, user, each.fileId);
+    if (!waiting) return [];
     store.waitingAttachments.remove(waiting.fileId);
     return [asOwn(waiting, { ...each, keys: keysOf(each) })];
   });
   return [...kept, ...arrived];
+}
+
+/** What a user has uploaded for a document that is still to come, also before being deleted and added again. */
+export function waitingFor(store: Store, user: User, fileId = ""): Attachment | undefined {
+  const waiting = store.waitingAttachments.get(fileId);
+  const isOwn = waiting && [user.userId, ...formerIdsOf(user, store)].includes(waiting.owner);
+  return isOwn ? waiting : undefined;
 }
 
 /** A document's attachments beside the same rows in another content: its next one, or that of the document that replaces it. */

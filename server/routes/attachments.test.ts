@@ -1,9 +1,9 @@
-import { readdir } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let templateId: string;
@@ -171,6 +171,29 @@ test("attachments of a document on a device wait for it, and only for their owne
   const { attachments } = (await inspector.post("form/", sent)).json;
   expect(attachments).toMatchObject([{ fileId: first.fileId, keys: ["findings.0.photo"] }]);
   expect(attachments[0].attachmentId).toMatch(/^[0-9a-f]{24}$/);
+});
+
+test("what somebody has attached to a new document goes with it, also after being deleted and added again", async () => {
+  const { admin, server } = examples;
+  const email = "analyst@vexo.example";
+  const analyst = await TestClient.signedIn(server.address, email);
+  const { json: attachments } = await attach(analyst, "form/m1x2-left/attach/?phantom=true", ["a.svg"]);
+  const users: { userId: string; email: string; userRoleIds: string[] }[] = (await admin.get("users/")).json;
+  const { userId, userRoleIds } = users.find((user) => user.email === email)!;
+  await admin.delete(`users/${userId}`);
+  await admin.post("users/", { email, name: "Katrin", userRoleIds });
+  const outbox = join(server.dataFolder, "outbox");
+  await expect.poll(() => readdir(outbox).catch(() => [])).toHaveLength(1);
+  const mail = await readFile(join(outbox, (await readdir(outbox))[0]), "utf8");
+  const link = Object.fromEntries(new URL(/http\S+/.exec(mail)?.[0] ?? "").searchParams);
+  const again = new TestClient(server.address);
+  await again.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
+  await again.signIn(email, "long enough");
+  const url = `form/m1x2-left/attach/${attachments[0].fileId}/url/?phantom=true&phantomFile=true`;
+  expect((await again.get(url)).status).toBe(200);
+  const { templateId } = (await admin.post("template/", { name: "Left", pages: [] })).json;
+  const sent = await again.post("form/", { templateId, formId: "m1x2-left", attachments });
+  expect(sent.json.attachments).toMatchObject([{ name: "a.svg" }]);
 });
 
 test("a template's attachments are its designers' business, and everybody's to look at", async () => {

@@ -9,6 +9,7 @@ import { attachmentsOf, describeAttachment, visibleIn } from "../forms/attachmen
 import { sentAttachment } from "../forms/contentFrom.ts";
 import type { Attachment, Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
+import { waitingFor } from "../forms/sentAttachments.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -17,6 +18,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, takes, text } from "../http/schemas.ts";
 import { type StoredUpload, storeUploads } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import type { Template } from "../templates/Template.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
@@ -83,7 +85,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   );
 
   app.delete("/form/:formId/attach/:id/phantom", async ({ caller, params }) => {
-    const { fileId } = waitingOf(caller.userId, params.id);
+    const { fileId } = waitingOf(caller, params.id);
     store.waitingAttachments.remove(fileId);
     files.remove(fileId);
     return {};
@@ -92,7 +94,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   app.get("/form/:formId/attach/:id/url", viewOptions, async (request, reply) => {
     const { caller, params } = request;
     const waiting = store.waitingAttachments.get(params.id);
-    return jsonText(reply, addressOf(request, waiting ? waitingOf(caller.userId, params.id) : find(request)));
+    return jsonText(reply, addressOf(request, waiting ? waitingOf(caller, params.id) : find(request)));
   });
 
   /** The type and its values belong to the attachment wherever it is seen, in a partner's documents too. */
@@ -200,9 +202,9 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     return attachment;
   }
 
-  function waitingOf(userId: string, fileId: string): Attachment {
-    const waiting = store.waitingAttachments.get(fileId);
-    if (waiting?.owner !== userId || !waiting) throw notFound();
+  function waitingOf({ user }: Caller, fileId: string): Attachment {
+    const waiting = waitingFor(store, user, fileId);
+    if (!waiting) throw notFound();
     return waiting;
   }
 

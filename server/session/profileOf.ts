@@ -46,7 +46,7 @@ export function profileOf(session: Session, store: Store) {
  * Who is deleted and added again has no right of before, but devices may keep what they hadn't sent. Anybody can enter an
  * address: it has to be one where the user has read a mail.
  */
-function formerIdsOf({ ownAddress = "", tenantId }: User, { formerUsers }: Store): string[] {
+export function formerIdsOf({ ownAddress = "", tenantId }: User, { formerUsers }: Store): string[] {
   const former = formerUsers.by("address", ownAddress.toLowerCase());
   return former.filter((each) => each.tenantId === tenantId).map(({ userId }) => userId);
 }
