@@ -5,8 +5,8 @@ import { Form } from "./Form";
 import { followOtherTabs } from "./followOtherTabs";
 import { mirrorForms } from "./mirrorForms";
 
-/** While somebody types, a document is stored after this pause, in milliseconds. */
-const PAUSE = 300;
+/** In milliseconds: an edit that changes a document several times stores it once. What waits longer is lost to other tabs. */
+const PAUSE = 10;
 
 /** Where the device keeps its documents. */
 export const formsStorage = new LocalStorage<Form>("Forms", { hold: PAUSE, backedUp: true });

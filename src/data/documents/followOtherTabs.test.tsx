@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { UI } from "../../ui/UI";
 import { Form } from "./Form";
 import { Forms, formsStorage } from "./Forms";
@@ -59,6 +60,16 @@ test("whoever shows a document hears once that another tab has changed its conte
   holdForm(refused, new AbortController().signal, onOutdated);
   writeInOtherTab(refused, { refusedTexts: { price: "12x" } });
   expect(onOutdated).toHaveBeenCalledTimes(2);
+});
+
+test("what is entered is stored before another tab, in which somebody types or takes photos, stores its own", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const form = newForm();
+  form.setValue("remark", "entered");
+  await clock.advance(30);
+  setClock();
+  expect(localStorage.getItem(`Forms-${form.id}`)).toContain("entered");
 });
 
 test("a document that another tab has sent leaves the list", () => {
