@@ -2,6 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { BaseField } from "../../ui/fields/BaseField";
+import type { TagField } from "../../ui/fields/TagField";
 import type { PhotoField } from "../controls/media/PhotoField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import type { Table } from "../controls/tables/Table";
@@ -57,6 +58,25 @@ test("a text field names what was chosen in a field of several choices, also whe
   expect(find<BaseField>("copy").getValue()).toBe("Blue, Green");
   find<BaseField>("colours").setValue([]);
   expect(find<BaseField>("copy").isEmpty).toBe(true);
+});
+
+test("a field of several choices shows what was chosen in a list, also when opened again", () => {
+  const components = [
+    { xtype: "combo", key: "colour", store: { records: [{ t: "Green", v: "G" }] }, valueField: "v" },
+    { xtype: "vexo-tagfield", key: "copy", valueField: "v" },
+  ];
+  const template = { repeaters: [{ from: "colour", to: ["copy"] }] };
+  const data = { colour: "R", "colour-display": "Red" };
+  const { find, form } = openTestForm(components, { template, data });
+  const texts = () => {
+    form.values.flush();
+    return find<TagField>("copy").chosen.map((value) => find<TagField>("copy").textOf(value));
+  };
+  expect(texts()).toEqual(["Red"]);
+  find<BaseField>("colour").setValue("G");
+  expect(texts()).toEqual(["Green"]);
+  find<BaseField>("colour").setValue(null);
+  expect(texts()).toEqual([]);
 });
 
 test("photos that are shown again move with their rows, which can be photos themselves", () => {

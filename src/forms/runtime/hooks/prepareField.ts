@@ -45,8 +45,11 @@ export function prepareTags(form: OpenForm, field: TagField): void {
   field.set({ value: rows });
 }
 
-/** The choices of a field of several, as the document holds them. */
+/** The choices of a field of several, as the document holds them. One that repeats a single value has that. */
 export function readTags({ document }: OpenForm, dataKey: string): TagRow[] {
+  const single = document.getValue(dataKey);
+  if (!isBlank(single))
+    return [{ _: single, "_-display": document.getValue(`${dataKey}-display`) ?? undefined }];
   const rows: TagRow[] = [];
   for (const { k, v } of document.getRecords(dataKey, true)) {
     const [row, property] = k.slice(dataKey.length + 1).split(".");
