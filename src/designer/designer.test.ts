@@ -82,7 +82,7 @@ test("Enter in the toolbox adds a component inside the selected one, or behind i
   ]);
 });
 
-test("list and source stay with a field that is moved or gets another key", () => {
+test("list and source stay with a field that is moved or gets another key", async () => {
   const table = { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "c" }] };
   const lists = ["_a", "_c"].map((key) => ({ key, listId: "countries", type: "default" }));
   const { editor, template, node } = openDesigner(
@@ -90,6 +90,7 @@ test("list and source stay with a field that is moved or gets another key", () =
     { lists, repeaters: [{ from: "s", to: ["a", "t.c"] }] },
   );
   drop(editor, node("_a"), node("_d"));
+  await Promise.resolve();
   expect(edit(editor, node("_c"), "ownKey", "z")).toBe(false);
   editor.rawSettingsEnabled = true;
   edit(editor, node("_c"), "ownKey", "z");
@@ -512,6 +513,25 @@ test.each([
   await editor.switchComponents(xtype);
   expect(questions).toHaveBeenCalledTimes(Number(isAsked));
   if (isAsked) expect(items()).toEqual(before);
+});
+
+test.each([
+  ["_a", "_d", true],
+  ["_b", "_page", true],
+  ["_box", "_d", true],
+  ["_a", "_box", false],
+  ["_label", "_d", false],
+])("who moves %s to %s is asked where documents lose a value from sight", async (moved, to, isAsked) => {
+  const box = { xtype: "container", itemId: "_box", items: [text("c")] };
+  const repeated = { xtype: "dynamicpanel", key: "d", items: [text("b")] };
+  const items = [text("a"), box, { xtype: "label" }, repeated];
+  const { editor, template, node, questions } = openDesigner([pageOf(items, { itemId: "_page" })]);
+  const before = template.pages;
+  questions.mockResolvedValueOnce(false);
+  drop(editor, node(moved), node(to));
+  await Promise.resolve();
+  expect(questions).toHaveBeenCalledTimes(Number(isAsked));
+  expect(template.pages === before).toBe(isAsked);
 });
 
 test("a component becomes none that can't hold what is in it", async () => {

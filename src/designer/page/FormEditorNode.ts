@@ -94,8 +94,7 @@ export class FormEditorNode
   /** Without row indices. */
   get dataKey(): string | undefined {
     if (!this.ownKey) return undefined;
-    const around = this.ancestors.filter(({ ownKey, shallow }) => ownKey && !shallow).reverse();
-    return [...around, this].map(({ ownKey }) => ownKey).join(".");
+    return `${pathBelow(this.ancestors)}${this.ownKey}`;
   }
 
   configure(changes: Configs): void {
@@ -144,6 +143,12 @@ export class FormEditorNode
     return losesChildren || !findsValuesOf(this.xtype, xtype);
   }
 
+  /** Whether what documents hold for it, or within it, isn't seen once it lies in another component. */
+  hidesValuesIn(parent: FormEditorNode): boolean {
+    const isElsewhere = pathBelow(this.ancestors) !== pathBelow([parent, ...parent.ancestors]);
+    return isElsewhere && this.withDescendants.some(({ ownKey }) => ownKey);
+  }
+
   /** Becomes a component of another type, with all the values that it has. False when that is refused. */
   switchType(xtype: string): boolean {
     const objection = this.#objectionTo(xtype);
@@ -176,6 +181,12 @@ export class FormEditorNode
       | TreeCollection<FormEditorNode>
       | undefined;
   }
+}
+
+/** How the data keys begin of what lies in some components, which are given from the inside out. */
+function pathBelow(nodes: readonly FormEditorNode[]): string {
+  const around = nodes.filter(({ ownKey, shallow }) => ownKey && !shallow).reverse();
+  return around.map(({ ownKey }) => `${ownKey}.`).join("");
 }
 
 /** A new component with its type's defaults and first children. It has neither an item id nor a key yet. */

@@ -199,7 +199,7 @@ export class FormEditorController {
   /** The grid itself is left nothing to do. */
   #onBeforeDrop({ load, target, position }: RowDrop<FormEditorNode>): false {
     const rows = load.records.filter((row) => row instanceof FormEditorNode);
-    this.#place(rows, target, position);
+    void this.#place(rows, target, position);
     return false;
   }
 
@@ -210,17 +210,17 @@ export class FormEditorController {
     event.preventDefault();
     if (event.repeat) return false;
     const target = this.selected.at(-1) ?? this.designer.tree.root;
-    this.#place([tool], target, target.parent && !target.accepts(tool) ? "after" : "append");
+    void this.#place([tool], target, target.parent && !target.accepts(tool) ? "after" : "append");
     return false;
   }
 
   /** Rows of the toolbox are copied, those of the page are moved. */
-  #place(
+  async #place(
     rows: readonly FormEditorNode[],
     target: FormEditorNode | undefined,
     position: RowDrop<FormEditorNode>["position"],
-  ): void {
-    const { tree, canvas } = this.designer;
+  ): Promise<void> {
+    const { tree, canvas, template } = this.designer;
     const dragged = outermost(rows);
     const under = (position === "append" ? target : target?.parent) ?? tree.root;
     if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return;
@@ -238,7 +238,13 @@ export class FormEditorController {
       canvas.design.updatePosition(node);
       this.select([node]);
     };
-    this.designer.changePage(tree.nodes.includes(dragged[0]) ? move : add, { schema: true });
+    const isMove = tree.nodes.includes(dragged[0]);
+    // A template that was never uploaded has no documents.
+    const isHiding = isMove && !template.phantom && dragged.some((node) => node.hidesValuesIn(under));
+    const warning =
+      "WARNING: Existing data in uploaded documents will be hidden, as it stays where the component was.";
+    if (isHiding && !(await UI.confirmWarning("Move component(s)?", warning))) return;
+    this.designer.changePage(isMove ? move : add, { schema: true });
   }
 
   #mayEdit({ record, field }: CellChange<FormEditorNode>): boolean {
