@@ -72,7 +72,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     proposedNames,
   }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
   const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
-  const { visible, canReplace } = visibleContents(access, sources, wanted, { tags, partnerIds, begunWith });
+  const { visible, canReplace } = visibleContents(
+    access,
+    sources,
+    { ...wanted, isReplacing },
+    { tags, partnerIds, begunWith },
+  );
   // Between the values of a document that gives way, somebody has still to choose.
   const contents = isReplacing ? visible : visible.map(firstContents);
   const merged = mergeForms({ ...wanted, sources: contents });
@@ -127,7 +132,8 @@ function visibleContents(
     relation,
     target,
     pluck,
-  }: Pick<MergeInput, "relation" | "target" | "pluck"> & { origin: Template },
+    isReplacing,
+  }: Pick<MergeInput, "relation" | "target" | "pluck"> & { origin: Template; isReplacing: boolean },
   { tags, partnerIds, begunWith }: Pick<FormContent, "tags" | "begunWith"> & Pick<MergeOrder, "partnerIds">,
 ) {
   const { store } = access;
@@ -143,7 +149,7 @@ function visibleContents(
   const mapKey = keyMapper(relation, target, pluck);
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
-  const contentOf = shownContent(origin, target, { begunWith }, mapKey);
+  const contentOf = shownContent({ origin, target, mapKey, pluck, isReplacing }, { begunWith });
 
   const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
   const goesOn = (key: string) => {

@@ -69,7 +69,45 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   const template = withFormerSettings(templateOf("2", after, isInRows), templateOf("1", before, isInRows));
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
-  const content = shownContent(template, template, { begunWith: "2" }, (key) => key)(form);
+  const content = shownContent(
+    { origin: template, target: template, mapKey: (key) => key },
+    { begunWith: "2" },
+  )(form);
   const files = content.files.map(({ key, fileId }) => [key, fileId]);
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
+});
+
+test("what only the origin's rules hide stays there, unless the document gives way", () => {
+  const fields = ["verdict", "penalty"].map((key) => ({ xtype: "textfield", itemId: key, key }));
+  const table = {
+    xtype: "table",
+    itemId: "t",
+    key: "lines",
+    columns: [{ xtype: "gridcol", key: "article" }],
+  };
+  const pages = [{ xtype: "page", items: [...fields, table] }];
+  const hides = (rule: string, field: string) => ({ rule, fields: [field], config: { hidden: true } });
+  const conditionalStyles = [
+    hides('{verdict} == "pass"', "penalty"),
+    hides('{lines.article} == "Scrap"', "lines."),
+  ];
+  const { keyMap } = rebuildDataSchema({ pages });
+  const origin = { templateId: "1", pages, keyMap, conditionalStyles } as unknown as Template;
+  const data = [
+    { k: "verdict", v: "pass" },
+    { k: "penalty", v: 500 },
+    { k: "lines.0.article", v: "Scrap" },
+    { k: "lines.1.article", v: "Shirt" },
+  ];
+  const form = { content: { data, files: [], rowNames: { lines: ["x", "y"] } }, attachments: [] };
+  const taken = (target: Template, isReplacing = false) => {
+    const making = { origin, target, mapKey: (key: string) => key, isReplacing };
+    return shownContent(making, {})(form as unknown as Form);
+  };
+  const other = { ...origin, templateId: "2", conditionalStyles: [] };
+  expect(taken(other)).toMatchObject({
+    data: [data[0], { k: "lines.0.article", v: "Shirt" }],
+    rowNames: { lines: ["y"] },
+  });
+  expect([taken(other, true), taken(origin)].map((content) => content.data)).toEqual([data, data]);
 });

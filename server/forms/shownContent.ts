@@ -1,26 +1,60 @@
 import { Handover } from "../../src/base/calculation/Handover.ts";
 import type { Template } from "../templates/Template.ts";
+import { DocumentRows, idOf, NameList, RowOrder, RowSchema, withKeys } from "./DocumentRows.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
 import { HidingRules } from "./HidingRules.ts";
-import type { KeyMapper } from "./mergeForms.ts";
+import type { KeyMapper, MergeInput } from "./mergeForms.ts";
+import { mix, nothing } from "./mix.ts";
+
+interface Making extends Pick<MergeInput, "target" | "pluck"> {
+  origin: Template;
+  mapKey: KeyMapper;
+  /** Of those that give way, nothing may be lost. */
+  isReplacing?: boolean;
+}
 
 /**
  * Gives documents as their readers see them, for a new one that is made of them: with all that the new one's template wouldn't
- * say by itself.
+ * say by itself, and without what rules hide that only the origin has.
  * @param begun the new document
  */
 export function shownContent(
-  origin: Template,
-  target: Template,
+  { origin, target, mapKey, pluck, isReplacing }: Making,
   begun: Pick<FormContent, "begunWith">,
-  mapKey: KeyMapper,
 ): (form: Form) => FormContent {
   const handover = new Handover<FileRef>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
+  const schema = new RowSchema(origin);
+  const keepsHidden = isReplacing || origin.templateId === target.templateId;
   return (form) => {
     const { content } = form;
     const isHidden = rules.hiddenIn(form);
     const proposals = handover.proposalsIn(content).filter(({ k }) => !isHidden(k));
-    return handover.translate({ ...content, data: [...content.data, ...proposals] });
+    const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
+    if (keepsHidden) return whole;
+    const shown = mix(whole, nothing, isHidden);
+    // The row that a document is made from is known by its place.
+    return pluck ? shown : withoutEmptiedRows(shown, whole, schema);
   };
+}
+
+function withoutEmptiedRows(content: FormContent, before: FormContent, schema: RowSchema): FormContent {
+  const rows = new DocumentRows(before, schema);
+  const idsIn = ({ data, files }: FormContent) => {
+    const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
+    return new Set(keys.flatMap((key) => rows.rowsAround(key).map(idOf)));
+  };
+  const [left, filled] = [content, before].map(idsIn);
+  if (left.size === filled.size) return content;
+  const isLeft = (id: string) => left.has(id) || !filled.has(id);
+  const lists = new Map(rows.lists);
+  const rowNames = { ...before.rowNames };
+  for (const [part, { names }] of rows.lists) {
+    const own = names.filter((name) => isLeft(idOf({ part, name })));
+    if (own.length === names.length) continue;
+    lists.set(part, new NameList(own, true));
+    rowNames[part] = own;
+  }
+  const order = new RowOrder(schema, lists);
+  return { ...content, ...withKeys(content, (key) => rows.keyIn(order, key)), rowNames };
 }
