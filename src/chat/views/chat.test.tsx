@@ -192,3 +192,17 @@ test("the wizard keeps ticks through a search and a change of partner, and throu
     ],
   });
 });
+
+test("a message that another tab has sent leaves the box, and another text stays", async () => {
+  await openChat();
+  const sendInOtherTab = (body: string) => {
+    const draftId = `${me.tenantId} ${me.userId} c`;
+    const oldValue = JSON.stringify({ draftId, body, copyId: "sent" });
+    dispatchEvent(new StorageEvent("storage", { key: `ChatDrafts-${draftId}`, oldValue }));
+  };
+  await box.fill("The price is 4,50 ");
+  sendInOtherTab("Thanks");
+  await expect.element(box).toHaveValue("The price is 4,50 ");
+  sendInOtherTab("The price is 4,50");
+  await expect.element(box).toHaveValue("");
+});

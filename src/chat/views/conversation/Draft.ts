@@ -21,6 +21,7 @@ export class Draft extends record(
     const draftId = `${tenantId} ${userId} ${channelId}`;
     const draft = new Draft({ draftId });
     draft.load(storage.find(draftId) ?? {});
+    shown.set(draftId, draft);
     return draft;
   }
 
@@ -48,3 +49,11 @@ export class Draft extends record(
 }
 
 const storage = new LocalStorage<Draft>("ChatDrafts", { hold: 300 });
+/** What this page shows of each channel's draft, by its id. */
+const shown = new Map<unknown, Draft>();
+
+// Another tab has sent the same text.
+storage.followRemovals(({ draftId, body, copyId }) => {
+  const draft = shown.get(draftId);
+  if (draft && copyId && draft.body.trim() === body) draft.set({ body: "", copyId: undefined });
+});
