@@ -4,6 +4,7 @@ import { withShownAgain } from "../../../base/entries/rowNames";
 import { html } from "../../../base/text/html";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
+import type { NestedRows } from "../../../data/documents/getDataNested";
 import { hiddenIn } from "../../../data/documents/hiddenIn";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
@@ -109,8 +110,8 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
   const { mode, document, template, panel } = form;
   if (mode === "design" || !panel) return;
   const tableKey = button.get("batchPluckKey") as string | undefined;
-  const rows = tableKey ? document.getDataNested(tableKey) : [];
-  if (tableKey && rows.length === 0) {
+  const rows = tableKey ? shownRows(form, tableKey) : [];
+  if (tableKey && !rows.some(Boolean)) {
     UI.ghostMsg("No rows found to select.");
     return;
   }
@@ -141,6 +142,15 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
   });
   const mergeResult = plucks?.length ? await createFromOptions({ ...options, rowNames, plucks }) : undefined;
   if (mergeResult) await panel.exit([{ type: "newForm", mergeResult }]);
+}
+
+/** The rows of a part that hold data, without those that a rule hides in a table. */
+function shownRows({ document, fields }: OpenForm, key: string): NestedRows {
+  const table = fields.getField(key);
+  const rows = document.getDataNested(key);
+  if (!(table instanceof Table)) return rows;
+  const { records } = table.source;
+  return rows.map((row, place) => (records[place] && table.rules.hides(records[place]) ? undefined : row));
 }
 
 /** Lets the user print labels with values of the button's own row. */

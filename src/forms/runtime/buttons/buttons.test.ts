@@ -178,6 +178,30 @@ test("a new document is made from the button's own row, or several from those th
   expect(panel.exit).toHaveBeenCalledWith([{ type: "newForm", mergeResult }]);
 });
 
+test("rows that a rule hides aren't offered as sources of new documents", async () => {
+  const columns = [{ xtype: "gridcol", key: "article" }];
+  const { find, panel } = openTestForm(
+    [
+      { xtype: "table", key: "lines", columns },
+      { xtype: "mergeform", itemId: "_batch", batchPluckKey: "lines" },
+    ],
+    {
+      mode: "disabled",
+      data: { "lines.0.article": "Scrap", "lines.1.article": "Shirt" },
+      template: {
+        conditionalStyles: [
+          { rule: '{lines.article} == "Scrap"', fields: ["lines."], style: {}, config: { hidden: true } },
+        ],
+      },
+    },
+  );
+  const mergeTemplates = [{ targetId: "r", templateId: "t1", action: 1, pluckKey: "lines" }];
+  Templates.loadData([{ templateId: "t1", mergeTemplates }]);
+  await press(find("_batch"), "mergeform");
+  const offered = expect.objectContaining({ records: [undefined, { article: "Shirt" }] });
+  expect(panel.open).toHaveBeenCalledWith("vexo-pluckmerge-dialog", offered);
+});
+
 test("a label shows the values of the button's own row", async () => {
   const print = { xtype: "printlabel", itemId: "_print", contentTpl: "No {rows.no}", pagesTotalKey: "boxes" };
   const { find, panel, document } = openTestForm(
