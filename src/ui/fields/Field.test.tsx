@@ -1,5 +1,6 @@
 import { observable } from "mobx";
-import { expect, test } from "vitest";
+import { observer } from "mobx-react-lite";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { text } from "../../base/records/fields";
@@ -106,6 +107,29 @@ test.each(["", "Ann"])(
     expect((await released).defaultPrevented).toBe(false);
   },
 );
+
+test("a button that is pressed gets the click, though the field that this leaves moves it away", async () => {
+  setClock(new ManualClock()); // the text counts once the field is left
+  const model = new Model();
+  const press = vi.fn();
+  const Rest = observer(() => (
+    <div style={{ paddingTop: model.name === "Ann" ? 0 : 100 }}>
+      <button type="button" onClick={() => press(model.name)}>
+        Go
+      </button>
+    </div>
+  ));
+  draw(
+    <>
+      <Field type="textfield" label="Name" bind={[model, "name"]} />
+      <Rest />
+    </>,
+  );
+  await page.getByLabelText("Name").fill("Bob");
+  await page.getByRole("button").click();
+  setClock();
+  expect(press.mock.calls).toEqual([["Bob"]]);
+});
 
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));

@@ -1,5 +1,6 @@
 import { EdgeScroll } from "./EdgeScroll";
 import "./carry.css";
+import { currentPress } from "./currentPress";
 import { followPointer } from "./followPointer";
 import { swallowClick } from "./swallowClick";
 
@@ -75,6 +76,7 @@ class Carrying {
   }
 
   #start(at: PointerEvent): void {
+    currentPress.end();
     const described = this.describe();
     if (!described) {
       this.#leave();

@@ -1,3 +1,4 @@
+import { currentPress } from "../gestures/currentPress";
 import { windowStack } from "./WindowStack";
 
 /**
@@ -14,11 +15,12 @@ export function whenLeft(
     !focused || focused === document.body
       ? windowStack.covers(element)
       : windowStack.layerOf(focused) !== windowStack.layerOf(element);
+  const leaveAfterPress = () => currentPress.after(() => isIn(document.activeElement) || leave());
 
   // The element stays the active one while another app is in front.
   const next = relatedTarget ?? document.activeElement;
   if (!isIn(next) && !isAway(next)) {
-    leave();
+    leaveAfterPress();
     return;
   }
   const waiting = new AbortController();
@@ -27,7 +29,7 @@ export function whenLeft(
     const { activeElement } = document;
     if (!isIn(activeElement) && isAway(activeElement)) return;
     waiting.abort();
-    if (!isIn(activeElement)) leave();
+    leaveAfterPress();
   };
   document.addEventListener("focusin", look, { capture: true, signal });
   window.addEventListener("focus", look, { signal });

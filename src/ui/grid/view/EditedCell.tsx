@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
+import { currentPress } from "../../gestures/currentPress";
 import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
@@ -29,15 +30,16 @@ function listenToLeaving(cell: HTMLElement | null, leave: () => void): () => voi
   const end = new AbortController();
   const { signal } = end;
   const meet = ({ target }: Event) => {
-    if (cell && !cell.contains(target as Node) && topmost(target as Node) === topmost(cell)) leave();
+    if (cell && !cell.contains(target as Node) && topmost(target as Node) === topmost(cell))
+      currentPress.after(leave);
   };
-  document.addEventListener("pointerdown", meet, { signal, capture: true });
+  document.addEventListener("mousedown", meet, { signal, capture: true });
   document.addEventListener("focusin", meet, { signal });
   // A field that gives up the focus by itself has done its work; one that the whole page left, or a mask covers, has not.
   const isGivenUp = () =>
     document.hasFocus() && document.activeElement === document.body && !(cell && windowStack.covers(cell));
   const giveUp = ({ relatedTarget }: FocusEvent) => {
-    if (!relatedTarget) queueMicrotask(() => isGivenUp() && leave());
+    if (!relatedTarget) queueMicrotask(() => isGivenUp() && currentPress.after(leave));
   };
   cell?.addEventListener("focusout", giveUp, { signal });
   return () => end.abort();

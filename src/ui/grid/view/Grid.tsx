@@ -5,7 +5,6 @@ import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import { ShownContext } from "../../layouts/Cards";
 import { windowStack } from "../../windows/WindowStack";
-import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
@@ -50,7 +49,6 @@ export const Grid = observer(function Grid<R extends Entity>({
   useWheel(root, !grid.settings.fullHeight);
   useInheritedFocus(root, inheritsFocus);
   const focused = useFocusOfRows(grid, root);
-  const pressed = useRef<Hit<R>>(undefined);
   useEffect(() => grid.follow(), [grid]);
   useEffect(() => autorun(() => nameActiveCell(grid, root.current)), [grid, root]);
 
@@ -98,7 +96,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         if (target === currentTarget) handleKey(grid, nativeEvent);
         else handleCellKey(grid, nativeEvent);
       }}
-      {...handlePointer(grid, pressed)}
+      {...handlePointer(grid)}
       {...(settings.hasClipboard && handleClipboard(grid))}
     >
       <div className="grid-edges" aria-hidden />

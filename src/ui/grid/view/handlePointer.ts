@@ -9,20 +9,12 @@ import { pressCell } from "./handleKey";
 
 type PointerEventName = "press" | "click" | "doubleclick" | "contextmenu";
 
-/** In pixels: a hand that moves no further has clicked. */
-const STILL = 5;
-
-/**
- * Listeners for a grid's element. One set serves all rows and cells.
- * @param pressed keeps what was pressed last
- */
-export function handlePointer<R extends Entity>(grid: GridModel<R>, pressed: { current?: Hit<R> }) {
+/** Listeners for a grid's element. One set serves all rows and cells. */
+export function handlePointer<R extends Entity>(grid: GridModel<R>) {
   const on =
     (name: PointerEventName, act?: (grid: GridModel<R>, hit: Hit<R>) => void) =>
     ({ nativeEvent }: MouseEvent | PointerEvent) => {
-      const found = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
-      if (name === "press") pressed.current = found || undefined;
-      const hit = found || (name === "click" && stillPressed(nativeEvent, pressed.current));
+      const hit = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
       if (hit && grid.events.fire(name, hit)) act?.(grid, hit);
     };
   return {
@@ -117,26 +109,13 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   grid.selection.click?.(hit);
   // The browser has selected the text between the rows, too.
   if (hit.event.shiftKey && grid.selection.records.length > 1) getSelection()?.removeAllRanges();
-  // With Shift a click ends a block: an editor would take the keys that copy it.
-  if (column && !hit.event.shiftKey && grid.settings.clicksToEdit !== 2)
-    grid.editing.start(row.record, column);
+  // Such a click selects more than one cell or row, and an editor means only its own.
+  const isForMore = hit.event.shiftKey || hit.event.ctrlKey || hit.event.metaKey;
+  if (column && !isForMore && grid.settings.clicksToEdit !== 2) grid.editing.start(row.record, column);
 }
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
   if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column);
-}
-
-/**
- * What was pressed, where rows have moved away under the pointer: the press has completed an edit, and that has brought or
- * removed rows. The browser says of such a click only that it met the grid.
- */
-function stillPressed<R extends Entity>(event: globalThis.MouseEvent, pressed?: Hit<R>): Hit<R> | undefined {
-  const { clientX, clientY } = pressed?.event ?? {};
-  const distance = Math.hypot(
-    event.clientX - (clientX ?? Number.NaN),
-    event.clientY - (clientY ?? Number.NaN),
-  );
-  return pressed && distance < STILL ? { ...pressed, event } : undefined;
 }
 
 /** What a pointer event met; nothing beside the rows. */
