@@ -214,7 +214,7 @@ export class ListItemsController extends ViewController<List> {
   #goToNew(item: ListItem): void {
     const { tree, grid } = this;
     const next = tree.childrenOf(tree.parentOf(item))[tree.indexOf(item) + 1];
-    if (next && tree.isTrailing(next)) grid.editing.goTo(next, grid.columns.shown[0]);
+    if (next && tree.isTrailing(next)) grid.editing.start(next, grid.columns.shown[0]);
   }
 
   #endLevel(parent: ListItem | undefined): void {

@@ -297,6 +297,19 @@ test("what a filter hides is no longer selected, unless the selection keeps it",
   expect(left).toEqual([1, 2]);
 });
 
+test("the chosen row is the one that is typed in, however its editor was reached", () => {
+  const grid = gridOf(items("a", "b", "c"), { selection: new RowSelection<Item>({ mode: "multi" }) });
+  const [first, second, third] = grid.rows.records;
+  const [name, , , done] = grid.columns.shown;
+  grid.selection.select([first, third]);
+  grid.editing.start(second, name);
+  expect(grid.selection.records).toEqual([second]);
+  for (const _ of ["size", "done", "name"]) grid.editing.startNext(1);
+  expect([grid.selection.records, grid.editing.edit?.column]).toEqual([[third], name]);
+  grid.editing.startNext(-1);
+  expect([grid.selection.records, grid.focus.column]).toEqual([[second], done]);
+});
+
 test("the empty last row becomes a record when something is typed into it", () => {
   const source = items("a");
   const newRow = { create: () => new Item(), add: (item: Item) => source.add(item) };

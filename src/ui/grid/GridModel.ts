@@ -248,6 +248,7 @@ export class GridModel<R extends Entity = Entity> {
     if (!this.rows.rowOf(record)) this.filters.clear();
     this.rows.reveal(record);
     this.focus.set({ row: record, column });
+    this.selection.selectCell?.(record, column);
     await painted();
     this.reveal(record, "center");
     this.view?.scrollToColumn(this.columns.places.get(column) ?? 0);

@@ -415,7 +415,7 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   #goOn(cell: BlockCell): void {
     const next = isValueColumn(cell.column) ? nextValueCell(cell) : undefined;
-    next?.grid.editing.goTo(next.record, next.column);
+    next?.grid.editing.start(next.record, next.column);
   }
 }
 

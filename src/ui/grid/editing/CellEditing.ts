@@ -69,7 +69,7 @@ export class CellEditing<R extends Entity> {
     return changes;
   }
 
-  /** Opens the editor on a cell. Returns whether it is open now. */
+  /** Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now. */
   start(record: R, column: Column<R>): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
     const row = this.grid.rows.rowOf(record);
@@ -78,6 +78,7 @@ export class CellEditing<R extends Entity> {
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
     if (!field) return false;
+    this.grid.selection.selectCell?.(record, column);
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
       this.edit = { grid: this.grid, column, row, record, field, change, written: field.getValue() };
@@ -216,13 +217,6 @@ export class CellEditing<R extends Entity> {
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
   }
 
-  /** Opens the editor on another cell than before: where cells are selected, that one is now. */
-  goTo(record: R, column: Column<R>): boolean {
-    if (!this.start(record, column)) return false;
-    this.grid.selection.selectCell?.(record, column);
-    return true;
-  }
-
   get #stopHere(): Cell<R> | undefined {
     const { record, column } = this.grid.focus;
     return this.#lastStop?.record === record && this.#lastStop?.column === column
@@ -236,7 +230,7 @@ export class CellEditing<R extends Entity> {
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
       const column = columns.shown[place % width];
-      if (row.kind === "record" && (this.goTo(row.record, column) || this.#stopAtBox(row, column)))
+      if (row.kind === "record" && (this.start(row.record, column) || this.#stopAtBox(row, column)))
         return true;
     }
     return false;

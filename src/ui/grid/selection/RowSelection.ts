@@ -128,9 +128,13 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   move(event: KeyboardEvent): void {
     const record = this.grid?.focus.record;
-    if (!record || this.settings.checkOnly || this.settings.simple || event.ctrlKey || event.metaKey) return;
+    if (!record || !this.#goesWithFocus || event.ctrlKey || event.metaKey) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
-    else if (this.maySelect(record)) this.#selectOnly(record);
+    else this.selectCell(record);
+  }
+
+  selectCell(record: R): void {
+    if (this.#goesWithFocus && this.maySelect(record)) this.#selectOnly(record);
   }
 
   key(event: KeyboardEvent): boolean {
@@ -144,6 +148,10 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
       return true;
     }
     return false;
+  }
+
+  get #goesWithFocus(): boolean {
+    return !(this.settings.checkOnly || this.settings.simple);
   }
 
   get #selectable(): R[] {

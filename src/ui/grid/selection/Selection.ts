@@ -42,7 +42,7 @@ export interface Selection<R extends Entity = Entity> {
   clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
   /** The focus went to another cell by the keyboard. */
   move?(event: KeyboardEvent): void;
-  /** Selects one cell and no other, where single ones can be selected. */
+  /** The user has come to a cell in another way than by a click: selects it, or its row, and nothing else. */
   selectCell?(record: R, column: Column<R>): void;
   /** Returns whether the key was meant for the selection. */
   key?(event: KeyboardEvent): boolean;
