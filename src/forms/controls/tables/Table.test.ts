@@ -135,6 +135,14 @@ test("a cell range stands for its rows", async () => {
   expect(cells("name")).toEqual(["a"]);
 });
 
+test("what a filter hides is no place for new rows", () => {
+  const { table, grid, cells } = open({ data: names("a", "b", "c"), table: { clipboard: true } });
+  grid.editing.start(table.source.records[0], column(table, "name"));
+  grid.filters.set(column(table, "name"), "like", "b");
+  table.addRows();
+  expect(cells("name")).toEqual(["a", "b", "c", undefined]);
+});
+
 test("required cells must hold something, unless nobody can see them", () => {
   const columns = [
     { ...name, allowBlank: false },

@@ -7,13 +7,13 @@ export function addRows(table: Table): void {
   const { grid, source } = table;
   const { editing, filters, selection, rows, focus, columns } = grid;
   if (!editing.completeFirst()) return;
+  // Whole columns say nothing about a place among the rows.
+  const selected =
+    selection instanceof CellSelection && selection.columns.length > 0 ? [] : selection.records;
   // A new row must be seen, and stand where it belongs.
   filters.clear();
   if (rows.sorters.length > 0) grid.unsort();
 
-  // Whole columns say nothing about a place among the rows.
-  const selected =
-    selection instanceof CellSelection && selection.columns.length > 0 ? [] : selection.records;
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
   const added = before.flatMap((row) => table.insertRows(row ? source.indexOf(row) + 1 : 0));
   selection.select(added);

@@ -6,6 +6,7 @@ import "..";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import { openTestForm } from "../../runtime/testing/openTestForm";
+import type { Table } from "./Table";
 
 function show(component: PageComponent, width: number, data: Record<string, unknown> = {}) {
   const form = openTestForm([component, { xtype: "container", key: "place", hidden: true }], { data });
@@ -45,6 +46,15 @@ test("a row is filled in by keyboard and pointer, and another one is added below
     "tbl.0.done": true,
     "tbl.1.action": "Next",
   });
+});
+
+test("a press on a row's number chooses that row, not the one whose cell was pressed before", async () => {
+  const data = { "tbl.0.action": "Sew", "tbl.1.action": "Iron", "tbl.2.action": "Pack" };
+  const { find } = show({ xtype: "table", key: "tbl", columns, clipboard: true }, 800, data);
+  const { grid } = find<Table>("tbl");
+  await page.getByText("Sew").click();
+  await page.getByRole("gridcell", { name: "2" }).click();
+  expect(grid.selection.records.map((row) => row.get("action"))).toEqual(["Iron"]);
 });
 
 test("on a phone the usual columns are all in view; what is too much for it scrolls", () => {

@@ -9,7 +9,7 @@ import type { Area, Mark, Selection } from "./Selection";
 interface CellSelectionSettings {
   /** A click on a header selects its whole column. */
   columnSelect?: boolean;
-  /** A click on a row's number selects the whole row. */
+  /** A click on a row's number selects the whole row, else only the number's cell. */
   rowSelect?: boolean;
   /** The selection can be extended by dragging its corner. */
   extensible?: boolean;
@@ -215,8 +215,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   #meet(hit: Hit<R>, isExtended: boolean): void {
     const { row, column } = hit;
     if (!column || row.kind !== "record") return;
-    if (column.settings.isRowHeader) {
-      if (!this.settings.rowSelect) return;
+    if (column.settings.isRowHeader && this.settings.rowSelect) {
       this.columnIds = [];
       this.range = undefined;
       this.rows.click(hit);
