@@ -265,6 +265,31 @@ test("rows are added, moved and removed where they are selected", async () => {
   expect([stored()["0.label"], stored()["1.label"], stored()["2.label"]]).toEqual(["A", "B", undefined]);
 });
 
+test("rows in groups are moved and removed as they are shown", async () => {
+  const rows = ["Lead 2", "Cadmium 1", "Nickel 2", "Arsenic 1"].map((text) => {
+    const [parameter, method] = text.split(" ");
+    return { parameter, method };
+  });
+  const { table, stored } = open<ChemicalTable>("chemicaltesttable", rows);
+  table.room = 800;
+  table.refresh();
+  const end = table.follow();
+  const shown = () => table.rows.records.map((row) => row.get("parameter")).join();
+  expect(shown()).toBe("Cadmium,Arsenic,Lead,Nickel");
+  const [grid] = table.surface.grids;
+  grid.selection.selectCell?.(table.rows.records[0], grid.columns.find("parameter")!);
+  for (const _ of ["one place", "not into the next group"]) {
+    table.moveRows(1);
+    expect([shown(), stored()["1.parameter"]]).toEqual(["Arsenic,Cadmium,Lead,Nickel", "Cadmium"]);
+  }
+
+  grid.selection.clear();
+  const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(false);
+  await table.removeRows();
+  expect(confirm).toHaveBeenCalledWith("Delete Measurement Points?", "Nickel");
+  end();
+});
+
 test("a matrix gives a chart its blocks; opening the document again writes nothing", async () => {
   const chart = { xtype: "measurementtable", key: "t" };
   const matrix = { xtype: "matrixtable", key: "m" };

@@ -10,25 +10,31 @@ export function addRow({ source, selectedRows }: BlockTable): void {
 }
 
 /** Removes the selected rows, or the last one, after a question. */
-export async function removeRows({ source, selectedRows, ended }: BlockTable): Promise<void> {
-  const rows = selectedRows.length > 0 ? selectedRows : source.records.slice(-1);
-  if (rows.length === 0) return;
-  const names = rows.map((row) => nameOf(row) ?? `Row ${source.indexOf(row) + 1}`);
+export async function removeRows({ source, rows, selectedRows, ended }: BlockTable): Promise<void> {
+  const removed = selectedRows.length > 0 ? selectedRows : rows.records.slice(-1);
+  if (removed.length === 0) return;
+  const names = removed.map((row) => nameOf(row) ?? `Row ${rows.numberOf(row)}`);
   const isSure = await UI.confirmWarning("Delete Measurement Points?", html`${names}`);
-  if (isSure && !ended.aborted) source.remove(rows, "edit");
+  if (isSure && !ended.aborted) source.remove(removed, "edit");
 }
 
-/** Moves the selected rows one place up or down. */
-export function moveRows({ source, selectedRows }: BlockTable, direction: 1 | -1): void {
+/** Moves the selected rows one place up or down, as they are shown. */
+export function moveRows({ source, rows, selectedRows }: BlockTable, direction: 1 | -1): void {
   const [first] = selectedRows;
   if (!first) {
     UI.ghostMsg("Select row(s) to move.");
     return;
   }
-  const from = source.indexOf(first);
+  const shown = rows.records;
+  const from = shown.indexOf(first);
   const next = direction < 0 ? from - 1 : from + selectedRows.length;
-  if (next < 0 || next >= source.records.length) return;
-  source.move(selectedRows, direction < 0 ? next : next + 1);
+  if (next < 0 || next >= shown.length) return;
+  source.batch(() => {
+    // Groups show the rows in an order of their own. Once rows are moved, the document has them in that order.
+    source.move(shown, 0);
+    source.move(selectedRows, direction < 0 ? next : next + 1);
+    source.move(rows.records, 0);
+  });
 }
 
 function nameOf(row: BlockRow): string | undefined {
