@@ -67,9 +67,17 @@ test("a filter of the program stays when the user's are cleared", () => {
   expect(grid.filters.of(size)).toEqual({ eq: 2 });
   grid.filters.clear();
   expect(names(grid)).toBe("a,c");
+});
 
-  grid.rows.records[0].set({ size: 0.1 + 0.2 });
-  grid.filters.set(size, "eq", 0.3);
+test.each([
+  [0.1 + 0.2, 0.3],
+  [9.375, 9.38],
+  [9.375, 9.375],
+])("the number %d is found as %d", (held, wanted) => {
+  const columns = [numberColumn<Item>({ dataIndex: "size", format: "0.00" })];
+  const grid = gridOf(items("a", "b"), { columns });
+  grid.rows.records[0].set({ size: held });
+  grid.filters.set(grid.columns.shown[0], "eq", wanted);
   expect(names(grid)).toBe("a");
 });
 

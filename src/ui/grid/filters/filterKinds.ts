@@ -1,5 +1,6 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
 import { withoutNoise } from "../../../base/numbers/decimals";
+import { parseNumber } from "../../../base/numbers/numberFormat";
 import { searchable } from "../../../base/text/searchFor";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
@@ -8,6 +9,8 @@ import type { FilterKind } from "./FilterKind";
 const comparesNumbers =
   (test: (value: number, wanted: number) => boolean) => (value: unknown, wanted: unknown) =>
     typeof value === "number" && test(withoutNoise(value), Number(wanted));
+
+const isSameNumber = comparesNumbers((value, wanted) => value === wanted);
 
 const comparesDays = (test: (value: Date, wanted: Date) => boolean) => (value: unknown, wanted: unknown) => {
   const [date, limit] = [readDate(value), readDate(wanted)];
@@ -38,7 +41,9 @@ const number: FilterKind = {
   eq: {
     label: "Equal to",
     ...exactNumber,
-    accepts: comparesNumbers((value, wanted) => value === wanted),
+    // A cell that shows 9.38 may hold 9.375.
+    accepts: (value, wanted, textOf) =>
+      isSameNumber(value, wanted) || parseNumber(textOf()) === Number(wanted),
     excludesOthers: true,
   },
 };
