@@ -58,10 +58,12 @@ test("a sentence that was cut off by a closed tab is there again, and can be sen
   await expect.poll(() => again.getByRole("tab", { name: "In Progress" }).count()).toBe(0);
 });
 
-test("leaving an incomplete form says what is missing, and shows it", async () => {
-  const page = await signIn(await vexo.newDevice());
+test("leaving an incomplete form says what is missing, also without a line before all files have come", async () => {
+  const device = await vexo.browser.newContext({ baseURL: vexo.address, serviceWorkers: "block" });
+  const page = await signIn(device);
   await newInspection(page);
   await turnTo(page, "Result");
+  await device.setOffline(true);
   await page.getByRole("button", { name: "Exit" }).click();
   await page.getByText('"Order No."').waitFor();
   await orderOf(page).waitFor();

@@ -2,6 +2,7 @@ import type { Directory } from "../ui/screens";
 import type { AttachmentsInputs } from "./attachments/AttachmentsInputs";
 import type { ConflictResolutionInputs } from "./conflicts/ConflictResolutionController";
 import type { PrintLabelInputs } from "./labels/PrintLabelController";
+import ExitDialog from "./panel/ExitDialog";
 import type { FormPanelInputs } from "./panel/PanelController";
 
 declare module "../ui/screens/directory" {
@@ -20,7 +21,7 @@ declare module "../ui/screens/directory" {
 
 export const formScreens = {
   "vexo-formpanel": () => import("./panel/FormPanel"),
-  "vexo-formpanel-exitdialog": () => import("./panel/ExitDialog"),
+  "vexo-formpanel-exitdialog": async () => ({ default: ExitDialog }), // it asks those who have lost the line, too
   "vexo-attachments": () => import("./attachments/Attachments"),
   "vexo-viewer3d": () => import("./attachments/Viewer3D"),
   conflictresolution: () => import("./conflicts/ConflictResolution"),

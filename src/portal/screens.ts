@@ -8,6 +8,7 @@ import type { CustomViewInputs } from "./dataviews/CustomViewController";
 import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowAnswer, ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
+import LocalForms from "./localforms/LocalForms";
 import type { MapInputs } from "./map/RemoteFormsMapController";
 import Portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
@@ -49,7 +50,7 @@ export const portalScreens = {
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
   remoteformsmap: () => import("./map/RemoteFormsMap"),
   "vexo-portal-embeddedbi": () => import("./reports/EmbeddedBi"),
-  "vexo-portal-localforms": () => import("./localforms/LocalForms"),
+  "vexo-portal-localforms": async () => ({ default: LocalForms }), // where work waits for the line
   "vexo-portal-templates": () => import("./templates/TemplatesTab"),
   "vexo-dataview-custom": () => import("./dataviews/CustomView"),
   "vexo-dataview-grid": () => import("./dataviews/GridWindow"),
