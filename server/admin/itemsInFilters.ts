@@ -8,7 +8,7 @@ import { changeFilters } from "./changeFilters.ts";
 /**
  * Filters call the items of a list as documents do. Where an item is called otherwise from now on, a filter that leaves out its
  * documents leaves out those with the new name, too, also at partners. One that lets documents in stays: whoever edits a list
- * gives nobody rights.
+ * gives nobody rights. A watchlist rule does neither, and finds both.
  */
 export function renameItemsInFilters(store: Store, before: List, list: List): void {
   const fields = fieldsOffering(store, list);
@@ -16,10 +16,11 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
   const values = renamed(before, list, ({ t, v }, { valueField }) => (valueField && !isBlank(v) ? v : t));
   const texts = renamed(before, list, ({ t }) => t);
   const partnerships = partnershipsOf(store, list.tenantId);
-  changeFilters(store, ({ k, v, negate }, { tenantId, templateIds = [] }) => {
+  changeFilters(store, ({ k, v, negate }, { tenantId, templateIds = [] }, isWish) => {
     const field = k.replace(/-display$/, "");
     const others = (field === k ? values : texts).get(String(v));
-    if (!negate || !others || (tenantId !== list.tenantId && !partnerships.has(tenantId))) return [];
+    if (!(negate || isWish) || !others || (tenantId !== list.tenantId && !partnerships.has(tenantId)))
+      return [];
     const isMeant = fields.some(
       ({ templateId, key }) => key === field && (!templateIds.length || templateIds.includes(templateId)),
     );

@@ -14,15 +14,15 @@ afterAll(() => examples.server.end());
 const global = { targetType: "client", targetId: "ALL", triggers: ["edit"] };
 
 /** Keeps a filter at a path, and returns how it reads later. */
-async function keepFilter(client: TestClient, path: string, text: string) {
-  const sent = { ...global, name: text, view: "All", restrictor: Restrictor.serializer(text) };
+async function keepFilter(client: TestClient, path: string, text: string, templateId?: string) {
+  const sent = { ...global, templateId, name: text, view: "All", restrictor: Restrictor.serializer(text) };
   const { json } = await client.post(path, sent);
-  const id: string = json.roleId ?? json.taskId;
+  const idOf = (each: typeof json) => each.roleId ?? each.taskId ?? each.watchlistRuleId;
   const read = async () => {
     const all: (typeof json)[] = (await client.get(path)).json;
-    return Restrictor.converter(all.find((each) => (each.roleId ?? each.taskId) === id).restrictor);
+    return Restrictor.converter(all.find((each) => idOf(each) === idOf(json)).restrictor);
   };
-  return { id, read };
+  return { id: idOf(json), read };
 }
 
 test("filters go on meaning a tag that gets another name, also those of partners and those from an old window", async () => {
@@ -38,17 +38,19 @@ test("filters go on meaning a tag that gets another name, also those of partners
     ),
   );
   const workflow = await keepFilter(admin, "task/notification/", "$tag:Board");
+  const watched = await keepFilter(admin, "watchlist/rules/", "$tag:Board", templateId);
   const theirs = [
     await keepFilter(partner, "account/role/", "not $tag:Board"),
     await keepFilter(partner, "account/role/", "$tag:Board AND a:1"),
   ];
-  const read = () => Promise.all([...roles, workflow, ...theirs].map((filter) => filter.read()));
+  const read = () => Promise.all([...roles, workflow, watched, ...theirs].map((filter) => filter.read()));
 
   await admin.put(`tag/${board.tagId}`, { name: "Board Papers" });
   expect(await read()).toEqual([
     'not $tag:"Board Papers" AND a:1',
     '$tag:"Board Papers" AND a:1',
     '$tag:"Boards"',
+    '$tag:"Board Papers"',
     '$tag:"Board Papers"',
     'not $tag:"Board" AND not $tag:"Board Papers"',
     '$tag:"Board" AND a:1 OR\n$tag:"Board Papers" AND a:1',
@@ -113,15 +115,18 @@ test("filters that name an item of a list mean its former and its new value", as
   const { admin } = examples;
   const items = [{ id: "1", t: "Lotus", v: "LOT" }];
   const { json: list } = await admin.post("list/", { name: "Customers", valueField: true, items });
-  await admin.post("template/", {
+  const { json: template } = await admin.post("template/", {
     name: "Orders of customers",
+    published: true,
     pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_customer", key: "customer" }] }],
     lists: [{ key: "_customer", listId: list.listId, type: "user" }],
   });
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
+  const watched = await keepFilter(admin, "watchlist/rules/", "customer:LOT", template.templateId);
   const path = `list/${list.listId}`;
   const next = (await admin.put(path, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] })).json;
   expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
+  expect(await watched.read()).toBe('customer:"LOT" OR\ncustomer:"LTS"');
   const granting = await keepFilter(admin, "account/role/", "customer:LTS");
   const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
   await admin.put(`list/${list.listId}`, {
