@@ -10,14 +10,29 @@ import { valueOfType } from "../values/valueOfType";
 const CHOICE = /\.\d+\._$/;
 
 /** What a template's schema makes of a document's values. */
-type Convert = (data: readonly DataEntry[]) => DataEntry[];
+type Convert = (data: DataEntry[]) => DataEntry[];
 
 /**
- * Tells what the lists of a document hold by now, and null where they have held it. A field of several choices has a row for
- * each, and its designer may have made it of one that had a single value, or the other way round. Several choices are too
- * many for a single value: they stay where they are.
+ * Returns the values where the template's fields look for them now. A field of several choices has a row for each, and its
+ * designer may have made it of one that had a single value, or the other way round. Several choices are too many for a single
+ * value: they stay where they are. It is the very same list where nothing has another place.
  */
-export function convertedChoices(keyMap: readonly KeyMapRow[]): Convert {
+export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
+  const findMoves = movesOfChoices(keyMap);
+  return (data) => {
+    const moves = findMoves(data);
+    if (!moves.size) return data;
+    const taken = new Set(moves.values());
+    return data.flatMap((entry) => {
+      if (!moves.has(entry.k)) return taken.has(entry.k) ? [] : entry;
+      const k = moves.get(entry.k);
+      return k === undefined ? [] : { ...entry, k };
+    });
+  };
+}
+
+/** Tells the keys of a document that are others by now, with those; nothing for one whose value is there already. */
+function movesOfChoices(keyMap: readonly KeyMapRow[]) {
   const keys = new Set(keyMap.map(({ key }) => key));
   /** What is stored beside a value, by the key that the value had in a field of the other kind. */
   const details = new Map<string, string[]>();
@@ -27,33 +42,22 @@ export function convertedChoices(keyMap: readonly KeyMapRow[]): Convert {
     const former = key.endsWith("._") ? key.slice(0, -2) : `${key}._`;
     details.set(former, ["-display", "-filter", ...custom]);
   });
-  return (data) => {
+  return (data: readonly DataEntry[]): ReadonlyMap<string, string | undefined> => {
+    const moves = new Map<string, string | undefined>();
     const found = data.filter(({ k, v }) => !isBlank(v) && details.has(removeKeyIndices(k)));
-    if (!found.length) return [];
+    if (!found.length) return moves;
     const stored = firstByKey(data);
-    return [...groupBy(found, ({ k }) => k.replace(CHOICE, ""))].flatMap(([field, [{ k, v }, ...others]]) => {
+    for (const [field, values] of groupBy(found, ({ k }) => k.replace(CHOICE, ""))) {
+      const [{ k, v }] = values;
       const isSingle = k === field;
-      if (others.length || (!isSingle && !isBlank(stored.get(field)))) return [];
-      const to = isSingle ? placeAmongChoices(stored, field, v) : field;
-      const ends = ["", ...(details.get(removeKeyIndices(k)) ?? [])];
-      return ends.flatMap((end) => {
-        const value = stored.get(k + end);
-        if (isBlank(value)) return [];
-        const moved = isBlank(stored.get(to + end)) ? [{ k: to + end, v: value }] : [];
-        return [{ k: k + end, v: null }, ...moved];
-      });
-    });
-  };
-}
-
-/** Returns the values where the template's fields look for them now. */
-export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
-  const convert = convertedChoices(keyMap);
-  return (data) => {
-    const converted = convert(data);
-    if (!converted.length) return [...data];
-    const changed = new Set(converted.map(({ k }) => k));
-    return [...data.filter(({ k }) => !changed.has(k)), ...converted.filter(({ v }) => v !== null)];
+      const hasSeveral = values.some((other) => other.k !== k);
+      if (hasSeveral || (!isSingle && !isBlank(stored.get(field)))) continue;
+      // Values that somebody has still to choose between need a place where none is.
+      const to = isSingle ? placeAmongChoices(stored, field, values.length > 1 ? undefined : v) : field;
+      for (const end of ["", ...(details.get(removeKeyIndices(k)) ?? [])])
+        if (stored.has(k + end)) moves.set(k + end, isBlank(stored.get(to + end)) ? to + end : undefined);
+    }
+    return moves;
   };
 }
 

@@ -61,6 +61,25 @@ test.each([
   expect([form.data, window.answer, form.getValue("b"), form.dirty]).toEqual([data, true, 2, true]);
 });
 
+test("values of a list that has become a field of several choices are still one conflict, by their names", async () => {
+  const entries = (key: string, items: [value: string, name: string][]) =>
+    items.flatMap(([v, name]) => [
+      { k: key, v },
+      { k: `${key}-display`, v: name },
+    ]);
+  const form = new Form({
+    data: entries("colors", [
+      ["R", "Red"],
+      ["B", "Blue"],
+    ]),
+  });
+  const window = open(form);
+  expect(window.conflicts.map(({ options }) => options.map(({ text }) => text))).toEqual([["Red", "Blue"]]);
+  window.choose(window.conflicts[0], 1);
+  await window.commit();
+  expect(form.data).toEqual(entries("colors.0._", [["B", "Blue"]]));
+});
+
 test("values read as in the document's history", () => {
   const items = [
     { xtype: "flextable", key: "sheet" },

@@ -1,4 +1,5 @@
 import { computed, observable } from "mobx";
+import { withConvertedChoices } from "../../base/calculation/convertedChoices";
 import { buttonKeys, chosenButtons } from "../../base/calculation/radioChoices";
 import { shownText } from "../../base/numbers/numberFormat";
 import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
@@ -61,7 +62,8 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const { form, template, defaultSelectIncomingData } = inputs;
     this.#isClosed = closedIn(form, template);
     const noteKeys = drawingNotes(template.keyMap);
-    const { plain, notes } = splitNotes(form.data, (key) => noteKeys.has(removeKeyIndices(key)));
+    const data = withConvertedChoices(template.keyMap)(form.data);
+    const { plain, notes } = splitNotes(data, (key) => noteKeys.has(removeKeyIndices(key)));
     this.#values = groupBy(joinDetails(plain, detailEnds(template.keyMap)), ({ k }) => k);
     this.#media = groupBy(joinMedia(form.files, notes), ({ key }) => key);
     if (defaultSelectIncomingData)

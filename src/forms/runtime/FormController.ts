@@ -1,4 +1,4 @@
-import { convertedChoices } from "../../base/calculation/convertedChoices";
+import { withConvertedChoices } from "../../base/calculation/convertedChoices";
 import { chosenButtons, renamedChoices } from "../../base/calculation/radioChoices";
 import { wait } from "../../base/dates/clock";
 import type { DataEntry } from "../../base/entries/DataEntry";
@@ -48,9 +48,8 @@ export class FormController {
     const follow = (changes: DataEntry[]) => {
       for (const { k, v } of changes) form.values.setValue(k, v);
     };
-    const { dirty, valid } = document;
-    form.changes.during(() => follow(convertedChoices(template.keyMap)(document.data)));
-    document.set({ dirty, valid }); // the values are the same, at other places
+    const data = withConvertedChoices(template.keyMap)(document.data);
+    if (data !== document.data) document.set({ data }); // it isn't edited: the values are the same, at other places
     form.changes.during(() => {
       follow(renamedChoices(document, template.pages));
       if (document.phantom) follow(chosenButtons(document, template.pages));
