@@ -77,8 +77,8 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
   return (
     firstOf(Object.entries(value), ([name, sent]) => {
       const member = Object.hasOwn(properties, name) ? properties[name] : undefined;
-      // What a record was changed from has the members of the record.
-      if (around.isBody && name === "changedFrom") return tidy(shape, sent);
+      // What a record was changed from has the members of the record, and so has what was taken back of it.
+      if (around.isBody && (name === "changedFrom" || name === "takenBack")) return tidy(shape, sent);
       if (member && sent !== null) return tidy(member, sent, below);
       if (member && (member.type || member.enum)) Reflect.set(value, name, undefined);
       else if (!member && keepsOthers) others[name] = sent;

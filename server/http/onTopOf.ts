@@ -8,8 +8,10 @@ import { withoutLocalFlags } from "./withoutLocalFlags.ts";
  * doesn't say what it has changed means all that it sends, and so does one whose new record isn't stored yet.
  */
 export function onTopOf<Sent extends object>(stored: object | undefined, sent: Sent): Sent {
-  const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
-  return stored && isObject(changedFrom) ? applyChanges(stored, record as Sent, changedFrom) : sent;
+  const { changedFrom, takenBack, ...record } = sent as Sent & { changedFrom?: unknown; takenBack?: object };
+  if (!stored || !isObject(changedFrom)) return sent;
+  const given = Object.entries(takenBack ?? {}).map(([name, values]) => [name, [values].flat()]);
+  return applyChanges(stored, record as Sent, changedFrom, Object.fromEntries(given));
 }
 
 /** The record as a client had loaded it, before its user changed it. */

@@ -1,6 +1,15 @@
 import type { Item } from "../store/Collection.ts";
 
-const localFlags = new Set(["id", "heldFor", "valid", "phantom", "dirty", "editCached", "changedFrom"]);
+const localFlags = new Set([
+  "id",
+  "heldFor",
+  "valid",
+  "phantom",
+  "dirty",
+  "editCached",
+  "changedFrom",
+  "takenBack",
+]);
 
 /** A record as a client sent it, without what has a meaning on its device only. */
 export function withoutLocalFlags<Sent extends object>(sent: Sent): Sent & Item {

@@ -73,6 +73,23 @@ test("two people change different fields of a record, and different entries of i
   expect(faults).toEqual([]);
 }, 240_000);
 
+test.each([
+  ["what its user had sent", "Sent", undefined],
+  ["a colleague's value", "Theirs", "Theirs"],
+])(
+  "a value that is taken back gives way to the former one, which was none: %s",
+  async (_, group, expected) => {
+    const { tagId } = (await clients[0].post("tag", { name: group, group })).json;
+    const sent = {
+      changedFrom: {},
+      takenBack: { group: ["Other", "Sent"], tagId: [tagId], tenantId: [null] },
+    };
+    const { json } = await clients[0].put(`tag/${tagId}`, sent);
+    expect([json.tagId, json.name, json.group]).toEqual([tagId, group, expected]);
+    expect(json).not.toHaveProperty("takenBack");
+  },
+);
+
 /** A record that two people have loaded. */
 class EditedRecord {
   /** Members that the server stores as they are sent. */

@@ -1,5 +1,5 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
-import { type ChangedFrom, changedSince } from "../values/applyChange";
+import { type ChangedFrom, changedSince, hasArrived, type TakenBack } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
@@ -294,6 +294,13 @@ export class Entity {
     return Object.fromEntries(Object.keys({ ...now, ...before }).map((name) => [name, held(name)]));
   }
 
+  /** What storages were given of values that are back at the saved ones; nothing where there are none. */
+  takenBack(): TakenBack | undefined {
+    const names = this.changedFields.filter((name) => this.#isTakenBack(name));
+    if (!names.length) return undefined;
+    return Object.fromEntries(names.map((name) => [name, this.#unsaved.handedOf(name)]));
+  }
+
   /** What is wrong, by field name; empty for a valid record. */
   get errors(): Record<string, string> {
     this.#atom.reportObserved();
@@ -386,6 +393,12 @@ export class Entity {
     return !field?.owned && isEqual(field, this.#values[name], this.#unsaved.savedValue(name));
   }
 
+  /** A storage was given another value, which isn't wanted any more. Lists tell it by what was added and removed. */
+  #isTakenBack(name: string): boolean {
+    if (!this.#unsaved.has(name) || this.#unsaved.isInPlace(name)) return false;
+    return !Array.isArray(this.#values[name]) && this.#isBackAtSaved(name);
+  }
+
   #loadField(name: string, field: Field<never>, raw: unknown, data: Values): boolean {
     if (field.owned && !this.#unsaved.has(name)) {
       const { rows, differ } = this.#ownedRecords.load(name, field, this.#rows(name), raw);
@@ -397,7 +410,11 @@ export class Entity {
 
   /** Equal content keeps the list or object that is there: whoever depends on it needn't start anew. */
   #loadValue(name: string, next: unknown, field?: Field<never>): boolean {
-    if (this.#unsaved.has(name)) return this.#changeAgain(name, next);
+    if (this.#isTakenBack(name)) {
+      const stored = this.#written([name], () => next)[name];
+      if (hasArrived(this.#unsaved.handedOf(name), stored)) return false;
+      this.#unsaved.reload(name, next);
+    } else if (this.#unsaved.has(name)) return this.#changeAgain(name, next);
     if (isEqual(field, this.#values[name], next, isSameData)) return false;
     this.#put(name, next);
     return true;

@@ -69,9 +69,14 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     // A single value by itself says what was changed. A list and a whole record hold what others may have changed, and JSON
     // has no member for a value that was taken away.
     const isPlain = (name: string) => name in stored && !Array.isArray(stored[name]);
-    const saysAll = !sendsAll && Object.keys(changedFrom).every(isPlain);
+    const takenBack = record.takenBack();
+    const saysAll = !sendsAll && !takenBack && Object.keys(changedFrom).every(isPlain);
     const url = this.urlOf(record.getId());
-    return this.#write(record, { url, method: "PUT" }, saysAll ? stored : { ...stored, changedFrom });
+    return this.#write(
+      record,
+      { url, method: "PUT" },
+      saysAll ? stored : { ...stored, changedFrom, takenBack },
+    );
   }
 
   async erase(record: R): Promise<void> {

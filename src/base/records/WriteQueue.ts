@@ -62,11 +62,10 @@ export class WriteQueue<R extends Entity> {
   }
 
   async #create(record: R): Promise<void> {
-    this.#perhapsCreated.add(record);
     try {
       await this.storage?.create(record);
     } catch (error) {
-      if (!mayHaveArrived(error)) this.#perhapsCreated.delete(record);
+      if (mayHaveArrived(error)) this.#perhapsCreated.add(record);
       throw error;
     }
   }

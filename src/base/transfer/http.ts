@@ -6,6 +6,7 @@ import { nanoId } from "../values/ids";
 import { isObject } from "../values/isObject";
 import { memoize } from "../values/memoize";
 import { awaitedRequests } from "./awaitedRequests";
+import { isOffline } from "./isOffline";
 import { Turns } from "./Turns";
 
 export interface RequestOptions {
@@ -51,6 +52,8 @@ export interface RequestOptions {
 export interface Answer {
   /** 0 when there was no answer at all. */
   status: number;
+  /** The device had no connection: the request never left it. */
+  isUnsent?: boolean;
   statusText: string;
   responseText: string;
   responseBytes?: Uint8Array<ArrayBuffer>;
@@ -83,9 +86,10 @@ export class RequestError extends Error {
   }
 }
 
-/** Whether the server may have carried out a request that failed. Only its own refusal says that it hasn't. */
+/** Whether the server may have carried out a request that failed: it has neither refused it, nor did it stay on the device. */
 export function mayHaveArrived(error: unknown): boolean {
   if (!(error instanceof RequestError)) return true;
+  if (error.response.isUnsent) return false;
   return error.status < 400 || error.status === 408 || error.status >= 500;
 }
 
@@ -233,6 +237,7 @@ export async function sendPlain(
   const method = options.method ?? "GET";
   if (options.jsonData !== undefined && !headers.has("content-type"))
     headers.set("content-type", "application/json");
+  const isUnsent = isOffline();
   const stop = new AbortController();
   const timer = clock.setTimeout(() => stop.abort(), options.timeout ?? DEFAULT_TIMEOUT);
   try {
@@ -246,7 +251,7 @@ export async function sendPlain(
     });
     return await readAnswer(response, options);
   } catch {
-    return emptyAnswer();
+    return { ...emptyAnswer(), isUnsent };
   } finally {
     clock.clearTimeout(timer);
   }

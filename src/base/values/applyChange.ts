@@ -8,6 +8,12 @@ import { isSameData } from "./isSameData";
  */
 export type ChangedFrom = Readonly<Record<string, NonNullable<unknown> | null>>;
 
+/**
+ * By the fields that are back at what they held before, what a storage was given of them meanwhile. It may have arrived,
+ * although no answer says so.
+ */
+export type TakenBack = Readonly<Record<string, readonly unknown[]>>;
+
 type Values = Readonly<Record<string, unknown>>;
 
 /**
@@ -22,13 +28,31 @@ export function applyChange(present: unknown, before: unknown, after: unknown): 
 }
 
 /** The record that `sent` asks for: its own changes on top of the stored record. */
-export function applyChanges<T extends object>(stored: object, sent: T, changedFrom: Values): T {
+export function applyChanges<T extends object>(
+  stored: object,
+  sent: T,
+  changedFrom: Values,
+  takenBack: TakenBack = {},
+): T {
   const [present, after] = [stored, sent] as Values[];
   const changed = Object.keys(changedFrom).map((name) => [
     name,
     applyChange(present[name], changedFrom[name], after[name]),
   ]);
-  return { ...present, ...Object.fromEntries(changed) } as T;
+  const back = Object.entries(takenBack).map(([name, given]) => [
+    name,
+    hasArrived(given, present[name]) ? after[name] : present[name],
+  ]);
+  return { ...present, ...Object.fromEntries([...changed, ...back]) } as T;
+}
+
+/** Whether the stored value is one that its user has sent: any other is a colleague's. Servers may leave out an empty one. */
+export function hasArrived(given: readonly unknown[], stored: unknown): boolean {
+  return given.some((value) => isSameData(value, stored) || (saysNothing(value) && saysNothing(stored)));
+}
+
+function saysNothing(value: unknown): boolean {
+  return value === false || isEmpty(value);
 }
 
 /**
@@ -95,7 +119,7 @@ function keyOf(entry: unknown): unknown {
   if (!isObject(entry)) return entry;
   const idName = Object.keys(entry).find((name) => /^id$|Id$/.test(name));
   if (idName) return JSON.stringify(entry[idName]);
-  const telling = Object.entries(entry).filter(([, value]) => value !== false && !isEmpty(value));
+  const telling = Object.entries(entry).filter(([, value]) => !saysNothing(value));
   return JSON.stringify(telling.sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 

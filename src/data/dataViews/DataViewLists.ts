@@ -1,5 +1,5 @@
 import { Collection } from "../../base/records/Collection";
-import { isOffline } from "../../core/requests/isOffline";
+import { isOffline } from "../../base/transfer/isOffline";
 import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { DataViewList } from "./DataViewList";
