@@ -10,11 +10,10 @@ export async function mayLeave<R extends Entity>(...grids: RecordGrid<R>[]): Pro
   const isUnsent = ({ editing, settings, rows }: RecordGrid<R>) =>
     !editing.complete() || settings.source.unsent.length > 0 || rows.draft?.isChanged;
   if (!grids.filter(isUnsent).length) return true;
+  const discards = grids.map(({ settings }) => settings.source.noteUnsent());
   if (!(await UI.confirmDiscard())) return false;
-  for (const { editing, settings, rows } of grids) {
-    editing.cancel();
-    settings.source.discardUnsent();
-    rows.draft?.reject();
-  }
+  for (const { editing } of grids) editing.cancel();
+  for (const discard of discards) discard();
+  for (const { rows } of grids) rows.draft?.reject();
   return true;
 }

@@ -2,6 +2,7 @@ import { observable, runInAction } from "mobx";
 import { inPortions, nextTask } from "../../platform/inPortions";
 import { reportFailure } from "../events/reportFailure";
 import { isUnanswered, RequestError } from "../transfer/http";
+import { applyChange } from "../values/applyChange";
 import type { Entity, Reason } from "./Entity";
 import { needsWriting } from "./needsWriting";
 import { RecordList, type RecordListOptions } from "./RecordList";
@@ -74,8 +75,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
   readonly #unsent: UnsentRecords<R> | undefined;
   /** Loads under way whose results are still wanted. */
   readonly #loads = new Set<Load<R>>();
-  /** Ids of records whose deletion is under way. */
-  readonly #erasing = new Set<string>();
+  /** Records whose deletion is under way, or waits for the line. */
+  readonly #erasing = new Set<R>();
   #writingPaused = 0;
 
   constructor(Class: RecordClass<R>, options: CollectionOptions<R> = {}) {
@@ -87,13 +88,11 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.#writes = new WriteQueue<R>(options.storage);
     if (this.writesAtOnce) {
       if (!options.storage?.keepsInvalid)
-        this.#unsent = new UnsentRecords<R>((record) => {
-          if (!this.#writes.isBusyWith(record)) void this.#writeNow(record);
+        this.#unsent = new UnsentRecords<R>({
+          isErased: (record) => this.#erasing.has(record as R),
+          send: (record) => this.#sendAgain(record),
         });
-      this.events.on("remove", (records) => {
-        for (const record of records) this.#unsent?.drop(record);
-      });
-      writeAtOnce(this, (record) => this.#writeNow(record));
+      this.#writeAtOnce();
     }
     if (options.id) registerCollection(options.id, this);
     // An older state held here would replace the newer one with the next change.
@@ -109,7 +108,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     const created = this.#writes.busyRecords.filter((record) => record.isNew);
     const load: Load<R> = {
       add,
-      erased: new Set(this.#erasing),
+      erased: new Set(idsOf([...this.#erasing])),
       created: new Set(created),
       changed: new Map(),
     };
@@ -183,13 +182,24 @@ export class Collection<R extends Entity> extends RecordList<R> {
     );
   }
 
-  /** Takes back what the storage hasn't got. Where an answer was lost, the storage is told, too. */
-  discardUnsent(): void {
-    for (const record of this.unsent) {
-      const saved = record.changedFields.map((name) => [name, record.savedValue(name)]);
-      if (record.isNew) this.remove(record, "edit");
-      else record.setByName(Object.fromEntries(saved), "edit");
-    }
+  /**
+   * Returns what takes back the changes that are unsent now. The storage is told where it may have got them: an answer was
+   * lost, or the line returned while the user was asked.
+   */
+  noteUnsent(): () => void {
+    const unsent = this.unsent.map((record) => {
+      const changes = record.changedFields.map((name) => {
+        return { name, typed: record.get(name), saved: record.savedValue(name) };
+      });
+      return { record, wasNew: record.isNew, changes };
+    });
+    return () => {
+      for (const { record, wasNew, changes } of unsent) {
+        const values = changes.map((change) => [change.name, withoutChange(record.get(change.name), change)]);
+        if (wasNew) this.remove(record, "edit");
+        else record.setByName(Object.fromEntries(values), "edit");
+      }
+    };
   }
 
   /** Deletes what was removed, and saves every new or changed record that is valid. */
@@ -271,19 +281,18 @@ export class Collection<R extends Entity> extends RecordList<R> {
   }
 
   async #erase(record: R): Promise<void> {
-    const id = record.getId() ?? "";
     this.#noteErased([record]);
-    this.#erasing.add(id); // a list that is asked for meanwhile may still have it
+    this.#erasing.add(record); // a list that is asked for meanwhile may still have it
     try {
       await this.#writes.erase(record);
+      this.#unsent?.drop(record);
     } finally {
-      this.#erasing.delete(id);
+      this.#erasing.delete(record);
     }
   }
 
   #noteErased(records: readonly R[]): void {
-    const ids = records.flatMap((record) => record.getId() ?? []);
-    for (const { erased } of this.#loads) for (const id of ids) erased.add(id);
+    for (const { erased } of this.#loads) for (const id of idsOf(records)) erased.add(id);
   }
 
   /** One whose deletion has failed is listed again. */
@@ -323,6 +332,11 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.replaceAll([...records, ...[...others, ...unsent].filter(isKept)]);
   }
 
+  #sendAgain(record: R): void {
+    if (this.#writes.isBusyWith(record)) return;
+    void (this.#erasing.has(record) ? this.#eraseNow(record, true) : this.#writeNow(record));
+  }
+
   /** What fails for want of a line, a server or a session is sent again when they are back. */
   async #writeNow(record: R): Promise<void> {
     try {
@@ -337,40 +351,68 @@ export class Collection<R extends Entity> extends RecordList<R> {
     }
   }
 
+  /**
+   * A record whose deletion fails is listed again, with its changes. A new one was perhaps never stored: it stays away, and
+   * its deletion waits for the line.
+   */
+  async #eraseNow(record: R, wasNew: boolean, place = this.list.length): Promise<void> {
+    try {
+      await this.#erase(record);
+    } catch (error) {
+      if (wasNew && this.#unsent && mayArriveLater(error)) {
+        this.#erasing.add(record);
+        this.#unsent.keep(record, { isRefused: false });
+      } else {
+        this.insert(place, [record], "reject");
+        this.#unsent?.recordChanged(record); // a save before the deletion may have succeeded
+      }
+      reportFailure(error);
+    }
+  }
+
+  /** Writes what user and program add, change and remove, each record once for a batch of changes. */
+  #writeAtOnce(): void {
+    const { events } = this;
+    const changed = new Set<R>();
+    const isWritten = (reason: Reason) => needsWriting(reason) && this.writesNow;
+
+    events.on("add", (records, _index, reason) => {
+      if (isWritten(reason)) for (const record of records) changed.add(record);
+    });
+    events.on("update", (record, _names, reason) => {
+      if (isWritten(reason)) changed.add(record);
+    });
+    events.on("remove", (records, reason, places) => {
+      for (const [index, record] of records.entries()) {
+        changed.delete(record);
+        if (isWritten(reason)) void this.#eraseNow(record, record.isNew, places[index]);
+        else this.#unsent?.drop(record);
+      }
+    });
+    events.on("change", () => {
+      const open = [...changed].filter((record) => this.#maySave(record));
+      changed.clear();
+      for (const record of open) void this.#writeNow(record);
+    });
+  }
+
   #maySave(record: R): boolean {
     return record.isValid || Boolean(this.storage?.keepsInvalid);
   }
 }
 
-function noteChanged<R>({ changed }: Load<R>, record: R, names: readonly string[]): void {
-  changed.set(record, new Set([...(changed.get(record) ?? []), ...names]));
+function idsOf(records: readonly Entity[]): string[] {
+  return records.flatMap((record) => record.getId() ?? []);
 }
 
-/** Writes what user and program add, change and remove in a collection, each record once for a batch of changes. */
-function writeAtOnce<R extends Entity>(collection: Collection<R>, write: (record: R) => Promise<void>): void {
-  const { events, storage } = collection;
-  const changed = new Set<R>();
+/** A value without the user's change. Once it has become another, that is a colleague's, and stays. */
+function withoutChange(present: unknown, { typed, saved }: { typed: unknown; saved: unknown }): unknown {
+  if (present === typed) return saved;
+  return Array.isArray(present) ? applyChange(present, typed, saved) : present;
+}
 
-  events.on("add", (records, _index, reason) => {
-    if (needsWriting(reason) && collection.writesNow) for (const record of records) changed.add(record);
-  });
-  events.on("update", (record, _names, reason) => {
-    if (needsWriting(reason) && collection.writesNow) changed.add(record);
-  });
-  events.on("remove", (records, reason, places) => {
-    for (const record of records) changed.delete(record);
-    if (!needsWriting(reason) || !collection.writesNow) return;
-    for (const [index, record] of records.entries())
-      collection.erase(record).catch((error) => {
-        collection.insert(places[index], [record], "reject");
-        reportFailure(error);
-      });
-  });
-  events.on("change", () => {
-    const open = [...changed].filter((record) => record.isValid || storage?.keepsInvalid);
-    changed.clear();
-    for (const record of open) void write(record);
-  });
+function noteChanged<R>({ changed }: Load<R>, record: R, names: readonly string[]): void {
+  changed.set(record, new Set([...(changed.get(record) ?? []), ...names]));
 }
 
 /** Whether a failed request says nothing of the change itself, which never reached the server or had no session. */

@@ -39,7 +39,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   status = 200;
-  tags.discardUnsent();
+  tags.noteUnsent()();
   await vi.waitFor(() => expect(isUnsentWaiting()).toBe(false));
   vi.unstubAllGlobals();
 });
@@ -94,6 +94,6 @@ test("after a refusal the others' changes are loaded, and nothing that was typed
   writes = [];
   sendUnsent();
   expect([writes, tags.unsent.length]).toEqual([[], 1]);
-  tags.discardUnsent();
+  tags.noteUnsent()();
   expect(shown()).toEqual(["Theirs", "typed"]);
 });

@@ -12,21 +12,31 @@ interface Unsent {
 /** The lists of all collections that aren't empty. */
 const holding = new Set<{ waiting: readonly unknown[]; sendAgain(): void }>();
 
+interface Settings<R extends Entity> {
+  send(record: R): void;
+  /** What waits is the record's deletion. */
+  isErased(record: Entity): boolean;
+}
+
 /** Records of one collection whose changes were to be written at once and have not arrived. */
 export class UnsentRecords<R extends Entity> implements RecordHolder {
   /** Who has loaded the collection. */
   #owner = deviceOwner.current;
   readonly #unsent = new Map<Entity, Unsent>();
 
-  constructor(readonly write: (record: R) => void) {}
+  constructor(readonly settings: Settings<R>) {}
 
   /** The collection holds the records of the present user from now on. */
   changeOwner(): void {
     this.#owner = deviceOwner.current;
   }
 
-  /** Those of the present user. */
+  /** Those of the present user, without the deleted ones. */
   get records(): R[] {
+    return this.#own.filter((record) => !this.settings.isErased(record));
+  }
+
+  get #own(): R[] {
     const own = [...this.#unsent].filter(([, { owner }]) => owner === deviceOwner.current);
     return own.map(([record]) => record as R);
   }
@@ -50,15 +60,16 @@ export class UnsentRecords<R extends Entity> implements RecordHolder {
 
   /** Those that can be sent as they are. */
   get waiting(): R[] {
-    return this.records.filter((record) => !this.#unsent.get(record)?.isRefused && record.isValid);
+    const maySend = (record: R) => !this.#unsent.get(record)?.isRefused && record.isValid;
+    return this.#own.filter((record) => this.settings.isErased(record) || maySend(record));
   }
 
   sendAgain(): void {
-    for (const record of this.waiting) this.write(record);
+    for (const record of this.waiting) this.settings.send(record);
   }
 
   recordChanged(record: Entity): void {
-    if (!record.isNew && !record.isChanged) this.drop(record);
+    if (!record.isNew && !record.isChanged && !this.settings.isErased(record)) this.drop(record);
   }
 }
 

@@ -119,7 +119,7 @@ test("what is given up after a lost answer is taken back on the server", async (
   roles.records[0].set({ isOpen: true, userIds: ["ann", "bob"] }, "edit");
   await roles.savedRecords();
   expect(stored()).toMatchObject({ isOpen: true, userIds: ["ann", "bob", "joe"] });
-  roles.discardUnsent();
+  roles.noteUnsent()();
   await roles.savedRecords();
   expect(stored()).toMatchObject({ isOpen: false, userIds: ["ann", "joe"] });
 });
