@@ -1,3 +1,4 @@
+import { clock } from "../../src/base/dates/clock.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { FormerUser, Session, Tenant, User } from "../store/records.ts";
@@ -37,6 +38,7 @@ export function profileOf(session: Session, store: Store) {
     partners: partnersOf(tenant.tenantId, store).map(toChoice),
     serviceLevel: user.serviceLevel ?? 0,
     timeout: new Date(session.expiry).toISOString(),
+    serverTime: new Date(clock.now()).toISOString(),
     recommendedVersion: "5.0.2",
     environment: "Production",
   };

@@ -73,9 +73,13 @@ test("an error page in place of a profile leaves the user as it was", async () =
   expect([Account.getUser()?.userId, events]).toEqual(["U1", []]);
 });
 
-test("a device that is weeks ahead is told of its wrong date, and doesn't count as signed in", async () => {
+test.each([
+  ["weeks ahead", { timeout: "2025-12-31T00:00:00.000Z" }],
+  ["days ahead", { serverTime: "2025-12-30T00:00:00.000Z" }],
+  ["a year behind", { serverTime: "2027-01-01T00:00:00.000Z" }],
+])("a device that is %s is told of its wrong date, and doesn't count as signed in", async (_, times) => {
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
-  answerRequests({ "account/login/": { body: { ...profile, timeout: "2025-12-31T00:00:00.000Z" } } });
+  answerRequests({ "account/login/": { body: { ...profile, ...times } } });
   await expect(Account.login("minh@vexo.example", "secret")).rejects.toBeUndefined();
   expect(alert).toHaveBeenCalledExactlyOnceWith("Wrong Date", expect.stringContaining("01 Jan 2026"));
   expect([events, Account.getUser()]).toEqual([[], undefined]);

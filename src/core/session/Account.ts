@@ -27,6 +27,7 @@ export interface Profile extends Record<string, unknown> {
   partnerName?: string;
   /** When the session ends. */
   timeout?: string;
+  serverTime?: string;
   recommendedVersion?: string;
 }
 
@@ -37,6 +38,8 @@ export interface LoginOptions {
 }
 
 const WRENCH_GLYPH = "wrench";
+/** In milliseconds. The time of day may differ: some people set their clock instead of their time zone. */
+const MOST_OFF = 24 * 3600 * 1000;
 
 /** The session: who is signed in, and everything about signing in and out. */
 class Session {
@@ -230,8 +233,10 @@ export const Account = new Session();
 async function requestProfile(url: string, jsonData: object): Promise<Profile> {
   const profile = await Request.post<Profile>({ url, jsonData, accepts: naming("userId") });
   const now = new Date(clock.now());
-  if (new Date(profile.timeout ?? now) >= now) return profile;
-  // By this device's clock, the session that has just begun is over.
+  const { timeout = now, serverTime = now } = profile;
+  const difference = Math.abs(new Date(serverTime).getTime() - now.getTime());
+  // Else the dates that templates fill in would be wrong, and the session that has just begun could be over.
+  if (difference < MOST_OFF && new Date(timeout) >= now) return profile;
   const today = `This device says that today is ${formatDate(now, DATE_FORMAT)}.`;
   void UI.alert("Wrong Date", `${today}<br>Please correct its date, then sign in again.`);
   return Promise.reject();
