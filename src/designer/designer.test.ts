@@ -497,6 +497,10 @@ test.each([
   ["a list for several choices", { xtype: "combo" }, "vexo-tagfield", false],
   ["several choices for a list", { xtype: "vexo-tagfield" }, "combo", true],
   ["a photo for a text", { xtype: "photofield" }, "textfield", true],
+  ["a photo for a sketch", { xtype: "photofield" }, "canvas", false],
+  ["a sketch for a photo", { xtype: "canvas" }, "photofield", true],
+  ["a number for a text", { xtype: "numberfield" }, "textfield", false],
+  ["a text for a number", { xtype: "textfield" }, "numberfield", true],
   ["buttons for a list", { xtype: "radiogroup", items: [{ xtype: "radio", key: "b" }] }, "combo", true],
   [
     "named buttons for a list",

@@ -174,17 +174,20 @@ export function controlType(xtype: string): ControlType {
   return types.get(xtype) ?? unknown;
 }
 
-/** Whether a control finds what one of another type has stored under its key. Several choices take in a single value. */
+/**
+ * Whether a control finds all that one of another type can have stored under its key, and shows it. Several choices take in a
+ * single value, texts any value, and a photo can be drawn on.
+ */
 export function findsValuesOf(former: string, xtype: string): boolean {
-  const [had, has] = [former, xtype].map(placeOfValues);
-  return had === has || (had === "" && has === CHOICES);
+  const [had, has] = [former, xtype].map(firstValueOf);
+  if (had.type === "file") return former === xtype || (former === "photofield" && xtype === "canvas");
+  const isThere = had.key === has.key || (had.key === "" && has.key === CHOICES);
+  return isThere && (had.type === has.type || (has.type === "string" && had.type !== "attachment"));
 }
 
-/** Files lie apart from values, and several values beneath the key. */
-function placeOfValues(xtype: string): string {
-  const { keyMapDefs, dataType = "" } = controlType(xtype);
-  const [{ key, type }] = Array.isArray(keyMapDefs) ? keyMapDefs : [{ key: "", type: dataType }];
-  return type === "file" || type === "attachment" ? type : key;
+function firstValueOf(xtype: string): Pick<StoredValue, "key" | "type"> {
+  const { keyMapDefs, dataType: type = "string" } = controlType(xtype);
+  return Array.isArray(keyMapDefs) ? keyMapDefs[0] : { key: "", type };
 }
 
 /** The cells and column summaries of a table, column by column. */
