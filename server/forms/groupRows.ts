@@ -6,6 +6,7 @@ import { type FieldValue, withDetails } from "../../src/base/templates/fieldValu
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { needsNoEntry } from "../../src/base/values/needsNoEntry.ts";
 import type { MergeRule } from "../templates/Template.ts";
 import { DocumentRows, idOf, NameList, type Row, RowOrder, type RowSchema } from "./DocumentRows.ts";
 import type { FileRef } from "./Form.ts";
@@ -88,7 +89,10 @@ function groupsIn(
   for (const row of rows.rows) {
     const path = rows.pathOf(row) ?? "";
     if (schema.partOf(partOf(path)) !== part) continue;
-    const contents = groupKeys.map((key) => entries.get(transferKey(`${path}x`, key)));
+    const contents = groupKeys.map((key) => {
+      const value = entries.get(transferKey(`${path}x`, key));
+      return needsNoEntry(value) ? null : value; // emptied and never filled are the same
+    });
     // Rows without any of these values have nothing in common.
     groups.set(row, contents.every(isEmpty) ? idOf(row) : JSON.stringify([row.part, ...contents]));
   }

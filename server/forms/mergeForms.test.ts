@@ -370,6 +370,22 @@ test("a row is called after the one that it comes from, and so are further rows 
   expect(rowNames).toEqual({ rooms: ["#0", "0:#1"], "rooms.0:#1.walls": ["0:#1"] });
 });
 
+test("rows of one material become one, also where its list has got short values since, or a cell was emptied", () => {
+  const sources = [
+    { "lines.0.material": "Cotton", "lines.0.colour": "", "lines.0.pieces": 5 },
+    { "lines.0.material": "10", "lines.0.material-display": "Cotton", "lines.0.pieces": 7 },
+  ];
+  const primaryKeys = ["lines.material", "lines.colour"];
+  const rules = [{ operation: Const.MERGE_RULES_SUM, operationKey: "lines.pieces", primaryKeys }];
+  const keys = ["material", "material-display", "colour", "pieces"].map((key) => `lines.${key}`);
+  expect(Object.fromEntries(merge(sources, { rules }, keys))).toEqual({
+    "lines.0.material": "10",
+    "lines.0.material-display": "Cotton",
+    "lines.0.colour": "",
+    "lines.0.pieces": 12,
+  });
+});
+
 test("that the choices of a field were emptied goes where they go, though it lies under another key", () => {
   const keys = ["colours._", "colours._-display"];
   const map = [{ sourceKey: "shades._", targetKey: "colours._" }];

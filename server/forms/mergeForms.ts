@@ -25,6 +25,7 @@ import {
   uniqueValues,
   withDetails,
   withEachChoiceOnce,
+  withOneValueForEachItem,
 } from "../../src/base/templates/fieldValues.ts";
 import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -132,7 +133,12 @@ export function mergeForms(input: MergeInput): Merged {
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
   const rowNames = namesIn(marks, (part) => ownSchema.partOf(part));
-  const joined = groupRows({ values, media, rowNames }, rules, ownSchema, input.groups);
+  const joined = groupRows(
+    { values: withOneValueForEachItem(values), media, rowNames },
+    rules,
+    ownSchema,
+    input.groups,
+  );
   const pictures = withMedia(chosenMedia(joined.media, rules));
   const combined = combine(withEachChoiceOnce(joined.values, endInTarget), rules);
   return {

@@ -109,6 +109,23 @@ export function uniqueValues(values: readonly FieldValue[]): FieldValue[] {
   return [...groupBy(values, ({ v }) => v).values()].map(([first]) => first);
 }
 
+/**
+ * Calls an item alike in all documents. Those from before its list had short values call it by its text, which is followed where
+ * it can mean one value only.
+ */
+export function withOneValueForEachItem(values: FieldValue[]): FieldValue[] {
+  const nameOf = ({ k }: FieldValue, text: unknown) => `${removeKeyIndices(k)} ${text}`;
+  const named = values.filter(({ v, details }) => !isBlank(v) && !isBlank(details.get("-display")));
+  if (!named.length) return values;
+  const byText = groupBy(named, (value) => nameOf(value, value.details.get("-display")));
+  return values.map((value) => {
+    const items = value.details.has("-display") ? undefined : byText.get(nameOf(value, value.v));
+    return items && uniqueValues(items).length === 1
+      ? { ...value, v: items[0].v, details: items[0].details }
+      : value;
+  });
+}
+
 /** Whether two details of equal values name one item: the parts of a list can number their items anew. */
 export function areOfOneItem(one: FieldValue["details"], other: FieldValue["details"]): boolean {
   const [part, otherPart] = [one.get("-filter"), other.get("-filter")];
