@@ -29,8 +29,6 @@ export class FormAccess {
   readonly #roles: Role[];
   /** Companies whose connection with the caller's is interrupted. */
   readonly #cutOff: string[];
-  /** What conditions of roles call today. */
-  readonly #days: Set<string>;
 
   constructor(
     readonly store: Store,
@@ -38,13 +36,6 @@ export class FormAccess {
   ) {
     this.#cutOff = cutOffFrom(store, caller.tenantId);
     this.#roles = rolesOf(store, caller);
-    this.#days = new Set([caller.today]);
-  }
-
-  /** What was begun before midnight, maybe without a line, may be sent after it: that day counts as today, too. */
-  countFrom(begun = ""): void {
-    const time = Date.parse(begun);
-    if (time > clock.now() - SESSION_LENGTH && time < clock.now()) this.#days.add(this.caller.dayOf(time));
   }
 
   /** The documents that the caller may see and that meet the conditions. */
@@ -312,18 +303,29 @@ export class FormAccess {
     if (!reaches(this.store, this.caller, { tenantId: form.tenantId, divs: this.#dividersOf(form) }))
       return [];
     const own = this.caller.user[right];
-    return own ? [own] : this.#roles.filter((role) => this.#appliesTo(role, form)).map((role) => role[right]);
+    return own
+      ? [own]
+      : this.#roles.filter((role) => this.#appliesTo(role, form, right)).map((role) => role[right]);
   }
 
-  #appliesTo(role: Role, form: Form): boolean {
+  #appliesTo(role: Role, form: Form, right: Right): boolean {
     const { content } = form;
     const { store, caller } = this;
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
-    return [...this.#days].some((today) =>
+    return this.#daysFor(right, form).some((today) =>
       meetsConditions(content, role.restrictor, { today, tags, secrets }),
     );
+  }
+
+  /** What conditions call today: what was begun before midnight, maybe without a line, can be sent after it. */
+  #daysFor(right: Right, { lockedBy, takenAt, content }: Form): string[] {
+    const { caller } = this;
+    const taken = lockedBy === caller.userId ? takenAt : undefined;
+    const begun = Date.parse((right === "create" ? content.sortDate : taken) ?? "");
+    const isRecent = begun > clock.now() - SESSION_LENGTH && begun < clock.now();
+    return isRecent ? [caller.today, caller.dayOf(begun)] : [caller.today];
   }
 
   #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {

@@ -39,7 +39,6 @@ const TAKEN_AWAY =
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
-  access.countFrom(sent.sortDate);
   recallTemplate(access.store, sent.templateId);
   const known = knownAs(access, sent);
   if (known) {
@@ -68,7 +67,6 @@ export function receiveChangedForm(
 ): Form {
   const { access } = writer;
   const stored = access.store.forms.get(formId);
-  if (stored?.lockedBy === access.caller.userId) access.countFrom(stored.takenAt);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
   const earlier = stored && arrivalOf(access, stored, sent);
   if (stored && earlier?.digest && earlier.digest === digestOf(sent))

@@ -73,19 +73,21 @@ test("what a role lets its holder begin today is still taken tomorrow, but can't
   await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
   const now = clock.now();
   const sent = { templateId, data: [{ k: "due", v: new Date(now).toLocaleDateString("sv") }] };
-  const [taken, left] = [(await admin.post("form/", sent)).json, (await admin.post("form/", sent)).json];
-  await inspector.get(`form/${taken.formId}?applyLock=true`);
+  const create = async () => (await admin.post("form/", sent)).json;
+  const [taken, discarded, left] = [await create(), await create(), await create()];
+  for (const { formId } of [taken, discarded]) await inspector.get(`form/${formId}?applyLock=true`);
 
   setClock(new ManualClock(now + 24 * 3600 * 1000));
   const begun = { ...sent, sortDate: new Date(now).toISOString() };
   const answers = [
     await inspector.post("form/", begun),
     await inspector.put(`form/${taken.formId}`, taken),
+    await inspector.delete(`form/${discarded.formId}/lock`),
     await inspector.post("form/", sent),
     await inspector.put(`form/${left.formId}`, left),
   ];
   setClock();
-  expect(answers.map(({ status }) => status)).toEqual([200, 200, 403, 404]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 403, 404]);
   await admin.put(`users/${userId}`, { userRoleIds });
 });
 
