@@ -112,7 +112,8 @@ export class Calculations {
     for (const name of derived.names) {
       this.#index.add(name, derived);
       const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
-      if (source) this.#index.add(source, derived);
+      // The source can have become a field of several choices.
+      for (const key of source ? [source, `${source}._`] : []) this.#index.add(key, derived);
     }
     // Where rows of another part feed those of its own, a row that comes or goes here gives the others new partners.
     const rows = partAround(derived.target);

@@ -70,6 +70,8 @@ export class FormulaInputs {
     const type = calculationEngine.getDataFieldType(source) ?? undefined;
 
     const valueAt = (key: string) => ({ value: valueOfType(document.getValue(key, type), type, marks) });
+    const choices = source === pattern || name.includes(".") ? [] : document.getRecords(`${source}._`);
+    if (choices.length) return { value: choices.length > 1 ? choices.map(({ v }) => v) : choices[0].v };
     if (!name.includes(".") || !source.includes(".")) return valueAt(source);
     if (name !== pattern) return valueAt(keyInRow(name, source));
     const records = document.getRecords(source, false, type, rows.listed);

@@ -45,15 +45,18 @@ test("what shows another field's data can't be filled in: it stores nothing", as
   expect(document.data).toEqual([]);
 });
 
-test("a text field names what was chosen in a field of several choices, also when opened again", () => {
+test("a text field and its formulas know what was chosen in a field of several choices, also when opened again", () => {
   const components = [
     { xtype: "vexo-tagfield", key: "colours" },
-    { xtype: "textfield", key: "copy" },
+    ...["copy", "code"].map((key) => ({ xtype: "textfield", key })),
   ];
-  const template = { repeaters: [{ from: "colours", to: ["copy"] }] };
+  const calculations = [{ formula: "'C-' + {copy}", display: "{code}" }];
+  const template = { repeaters: [{ from: "colours", to: ["copy"] }], calculations };
   const data = { "colours.0._": "R", "colours.0._-display": "Red" };
   const { find } = openTestForm(components, { template, data });
-  expect(find<BaseField>("copy").getValue()).toBe("Red");
+  expect([find<BaseField>("copy").getValue(), find("code").get("value")]).toEqual(["Red", "C-R"]);
+  find<BaseField>("colours").setValue(["Blue"]);
+  expect(find("code").get("value")).toBe("C-Blue");
   find<BaseField>("colours").setValue(["Blue", "Green"]);
   expect(find<BaseField>("copy").getValue()).toBe("Blue, Green");
   find<BaseField>("colours").setValue([]);
