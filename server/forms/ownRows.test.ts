@@ -6,9 +6,13 @@ import { withOwnRows } from "./ownRows.ts";
 const columns = [{ xtype: "countercol", key: "no", saveValue: true }, { key: "qty" }, { key: "cost" }];
 const template = {
   keyMap: [],
-  calculations: [{ display: "{t.cost}", formula: "2 * {t.qty}" }],
+  calculations: [
+    { display: "{t.cost}", formula: "2 * {t.qty}" },
+    { display: "{checks.point}", formula: "{t.qty}" },
+  ],
   pages: [
     { xtype: "page", items: [{ xtype: "table", key: "t", toolbar: true, columns }] },
+    { xtype: "page", items: [{ xtype: "table", key: "checks", toolbar: true }] },
     { xtype: "page", items: [{ xtype: "photobutton", destination: "album" }] },
   ],
 } as unknown as Template;
@@ -42,7 +46,14 @@ test.each<[what: string, before: FormContent, own: FormContent, named: Partial<F
   expect(withOwnRows(own, { before, attachments: [] }, template, "copy")).toMatchObject(named);
 });
 
-test("a row in which an editor has entered nothing is still the one that others know", () => {
-  const own = contentWith(["t.0.no", "t.0.cost"]);
-  expect(withOwnRows(own, { before: contentWith([]), attachments: [] }, template, "copy")).toEqual(own);
+test.each([
+  ["an editor has entered nothing", [], ["t.0.no", "t.0.cost"]],
+  [
+    "a formula shows another part's",
+    ["t.0.qty", "checks.0.point"],
+    ["t.0.qty", "checks.0.point", "checks.0.ok"],
+  ],
+])("a row in which %s is still the one that others know", (_, before, values) => {
+  const own = contentWith(values);
+  expect(withOwnRows(own, { before: contentWith(before), attachments: [] }, template, "copy")).toEqual(own);
 });

@@ -7,6 +7,7 @@ import type { Template } from "../templates/Template.ts";
 import { DocumentRows, idOf, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, FormContent } from "./Form.ts";
 import { derivedIn } from "./joinContents.ts";
+import { resultsOfOtherRows } from "./refreshDerived.ts";
 
 /**
  * Calls the rows that an editor has begun after the editor's copy: others may have begun the same empty ones. A row is begun by
@@ -21,8 +22,11 @@ export function withOwnRows(
   const schema = new RowSchema(template);
   const isDerived = derivedIn(template);
   const stamps = keysOf(template, ({ autofill }, key) => autofill && key);
-  const isEntered = (key: string) =>
-    !isDerived(key) && !stamps.has(removeKeyIndices(key)) && !schema.isBlockName(key);
+  const given = resultsOfOtherRows(template);
+  const isEntered = (key: string) => {
+    const plainKey = removeKeyIndices(key);
+    return given.has(plainKey) || !(isDerived(key) || stamps.has(plainKey) || schema.isBlockName(key));
+  };
   const filledRows = (content: FormContent) =>
     new DocumentRows({ ...content, data: content.data.filter(({ k }) => isEntered(k)) }, schema);
   const known = filledRows(before);

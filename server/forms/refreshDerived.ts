@@ -2,7 +2,7 @@ import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
-import { isInRows } from "../../src/base/calculation/rowsOfKeys.ts";
+import { isInRows, partAround } from "../../src/base/calculation/rowsOfKeys.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
@@ -30,6 +30,21 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
   const results = new Set(calculations.flatMap(({ display = "" }) => keysOf(display)));
   const isBesideRows = besideRows(keyMap);
   return (key) => results.has(key) || isBesideRows(key);
+}
+
+/**
+ * The data keys of results that tell the rows in which they stand apart: they come from the rows of another part, and are there
+ * before anybody has entered something beside them.
+ */
+export function resultsOfOtherRows({ calculations = [] }: Template): ReadonlySet<string> {
+  const keys = calculations.flatMap(({ display = "", formula = "" }) => {
+    const read = keysOf(formula).flatMap((key) => partAround(key) ?? []);
+    return keysOf(display).filter((key) => {
+      const own = partAround(key);
+      return own && !read.includes(own) && read.some((part) => !own.startsWith(part));
+    });
+  });
+  return new Set(keys);
 }
 
 /** Tells the data keys of what users set for a size chart as a whole. They lie beside its rows, as totals do. */
