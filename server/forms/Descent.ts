@@ -6,7 +6,7 @@ import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { GroupNames } from "./groupRows.ts";
+import type { MergeInput } from "./mergeForms.ts";
 
 /** How a document was made from others, which it may go on to follow. */
 export interface Descent extends Owned {
@@ -28,9 +28,7 @@ export interface GivenContent extends Item {
 }
 
 /** The same, unpacked. */
-interface Given extends FormContent {
-  groups?: GroupNames;
-}
+interface Given extends FormContent, Pick<MergeInput, "groups" | "hasOwnSamples"> {}
 
 /** How a document's rows are found in its origins. */
 export interface RowOrigin {

@@ -217,10 +217,10 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, given, before, after, groups } = change;
+    const { rows, target, given, before, after, ...merged } = change;
     const own = { own: given, before, present: after };
     const { content: present } = joinContents(own, target, { bringsBack: false, isForeign: () => true });
-    changes.followed[descent.relationshipId] = { rows, given: packGiven({ ...present, groups }) };
+    changes.followed[descent.relationshipId] = { rows, given: packGiven({ ...present, ...merged }) };
     content = withChanges({ own: content, before: given, present }, target, form.attachments);
   }
   if (content !== form.content) {
@@ -264,6 +264,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
   const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
   const kept = givenContent(store, relationshipId);
+  const hasOwnSamples = Boolean(kept?.hasOwnSamples);
   const merge = (contents: (FormContent | undefined)[], groups?: GroupNames) => {
     const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
@@ -277,7 +278,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       const origin = origins[place];
       return content && origin && mix(firstContents(shownIn({ ...origin, content })), nothing, staysBehind);
     });
-    return mergeForms({ sources, origin: source, relation, target, pluck: path, groups });
+    return mergeForms({ sources, origin: source, relation, target, pluck: path, groups, hasOwnSamples });
   };
   const before = merge(
     earlier.map((version) => version?.content),
@@ -301,7 +302,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   // An earlier server hasn't kept what it has put into a document.
   const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
   const rows = { pluck: row, unnamed };
-  return { target, given, before: named(before), after: named(after), groups: after.groups, rows };
+  const { groups } = after;
+  return { target, given, before: named(before), after: named(after), groups, hasOwnSamples, rows };
 }
 
 /** Whether a company may see a document. */

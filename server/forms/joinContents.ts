@@ -1,4 +1,5 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { countedKeys, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { NOTES } from "../../src/base/templates/fieldMedia.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
@@ -15,7 +16,6 @@ import type { FormContent } from "./Form.ts";
 import { commonOrder, leftRows } from "./joinRows.ts";
 import { mix } from "./mix.ts";
 import { chartSettings, derivedKeys } from "./refreshDerived.ts";
-import { storedCounters, withRowNumbers } from "./rowNumbers.ts";
 
 export interface States {
   own: FormContent;
@@ -129,13 +129,14 @@ export function joinContents(
   );
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
-  const counters = storedCounters(template);
-  const content = {
+  const joined = {
     ...mixed,
-    data: withRowNumbers(withSamplesOfAllSizes(data), counters),
+    data: withSamplesOfAllSizes(data),
     files,
     rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
   };
+  const content = { ...joined, data: withRowsCounted(joined, template) };
+  const counted = countedKeys(template);
   const [had, has] = [sides.own, content].map((values) => new FieldTexts(values, endOf));
   return {
     content,
@@ -143,7 +144,7 @@ export function joinContents(
       .filter(
         (field) =>
           had.wholeOf(field) !== has.wholeOf(field) &&
-          (!isDerived(field) || counters.has(removeKeyIndices(field))),
+          (!isDerived(field) || counted.has(removeKeyIndices(field))),
       )
       // Formulas and titles name the choices of a field.
       .map((field) => (had.choicesOf(field) || has.choicesOf(field) ? `${field}._` : field)),
@@ -182,9 +183,9 @@ function joinNotes(field: string, sides: Sides): DataEntry[] | undefined {
  */
 export function derivedIn(template: Template): (key: string) => boolean {
   const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
-  const counters = storedCounters(template);
+  const counted = countedKeys(template);
   return (key) => {
     const plainKey = removeKeyIndices(key);
-    return counters.has(plainKey) || (follows(plainKey) && !isSetting(plainKey));
+    return counted.has(plainKey) || (follows(plainKey) && !isSetting(plainKey));
   };
 }

@@ -263,7 +263,7 @@ test("results stay with their samples when a colleague removes one, which stays 
 
 test("what two people do to the sizes and the points of a size chart meets, with the samples of each size", () => {
   const keyMap = ["s.mp", "s.sizes.name", "s.sizes.spec", "s.sizes.measurements._"].map((key) => ({ key }));
-  const pages = [{ xtype: "page", items: [{ xtype: "measurementtable", key: "s" }] }];
+  const pages = [{ xtype: "page", items: [{ xtype: "measurementtable", key: "s", blockSizeAdjust: true }] }];
   const chart = (points: string[], sizes: string[], specs: Record<string, number> = {}) => {
     const data = points.flatMap((mp, row) => [
       { k: `s.${row}.mp`, v: mp },
@@ -272,7 +272,7 @@ test("what two people do to the sizes and the points of a size chart meets, with
         ...(specs[mp + name] ? [{ k: `s.${row}.sizes.${place}.spec`, v: specs[mp + name] }] : []),
       ]),
     ]);
-    data.push({ k: "s-sampleCount", v: 5 * sizes.length });
+    data.push({ k: "s-sampleCount", v: 5 * sizes.length }, { k: "s-defectiveCount", v: 0 });
     return { data, files: [], rowNames: { s: points }, tags: [], parentIds: [] } as unknown as FormContent;
   };
   const joined = (own: FormContent, present: FormContent) =>

@@ -116,7 +116,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = packGiven({ ...content, data: taken, groups });
+  const given = packGiven({ ...content, data: taken, groups, hasOwnSamples: true });
   return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 

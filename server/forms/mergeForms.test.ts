@@ -83,6 +83,22 @@ test("measured values stay at their places, also beside equal ones and gaps", ()
   expect(Object.fromEntries(merge([measured], {}, keys))).toEqual(measured);
 });
 
+test("the garments that one document has measured are others than those of the next, in all rows of a size chart", () => {
+  const report = (size: string, ...values: number[]) => ({
+    "c.0.pos": "A",
+    "c.0.sizes.0.name": size,
+    ...Object.fromEntries(values.map((value, sample) => [`c.0.sizes.0.measurements.${sample}._`, value])),
+  });
+  const reports = [report("M", 1, 2), report("L", 3), report("M", 4)];
+  const measured = (settings: Partial<MergeRelation>) =>
+    merge(reports, settings, ["c.pos", "c.sizes.name", "c.sizes.measurements._"])
+      .filter(([key]) => String(key).endsWith("._"))
+      .map(([key, value]) => `${String(key).replace(/\D+/g, " ").trim()}: ${value}`);
+  expect(measured({})).toEqual(["0 0 0: 1", "0 0 1: 2", "1 1 0: 3", "2 0 2: 4"]);
+  const rules = [{ operation: Const.MERGE_RULES_JOIN, primaryKeys: ["c.pos"] }];
+  expect(measured({ rules })).toEqual(["0 0 0: 1", "0 0 1: 2", "0 1 0: 3", "0 0 2: 4"]);
+});
+
 test("results of several reports stay with their samples, also where rows of one substance become one", () => {
   const report = (samples: Record<string, number | undefined>) =>
     Object.fromEntries([

@@ -53,6 +53,8 @@ interface Route {
   own: string;
   wanted?: string;
 }
+/** What a size chart has measured at one point: its chart, row, size and sample. */
+const SAMPLE = /^(.+)\.(\d+)\.sizes\.(\d+)\.measurements\.(\d+)\._$/s;
 /** Users choose the keys that they send. */
 const MOST_ROUTES = 10_000;
 
@@ -69,6 +71,11 @@ export interface MergeInput {
   takesPlace?: boolean;
   /** What rows are called that were made of several before. */
   groups?: GroupNames;
+  /**
+   * Whether the samples of a size stand behind those of the documents before: garment 1 of Monday is another one than garment 1
+   * of Tuesday. Earlier servers have put them at the same places.
+   */
+  hasOwnSamples?: boolean;
 }
 
 interface Merged extends Values {
@@ -77,7 +84,7 @@ interface Merged extends Values {
 
 /** The values and files that a new document takes over from others. */
 export function mergeForms(input: MergeInput): Merged {
-  const { sources, origin, relation, target, pluck, takesPlace } = input;
+  const { sources, origin, relation, target, pluck, takesPlace, hasOwnSamples = true } = input;
   const mapKey = keyMapper(relation, target, pluck);
   const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
@@ -86,6 +93,7 @@ export function mergeForms(input: MergeInput): Merged {
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   /** The samples, sizes or items of all documents: the third of one can be the first of another. */
   const blocks = new Map<string, NameList>();
+  const samples = new SampleCounts();
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   const marks: DataEntry[] = [];
@@ -111,7 +119,9 @@ export function mergeForms(input: MergeInput): Merged {
     const placed = new DocumentRows({ data: ownValues, files: [] }, ownSchema);
     placed.addBlocksTo(blocks);
     const order = new RowOrder(ownSchema, blocks);
-    for (const value of ownValues) values.push({ ...value, k: placed.keyIn(order, value.k) ?? value.k });
+    const places = ownValues.map(({ k }) => placed.keyIn(order, k) ?? k);
+    const keys = hasOwnSamples ? samples.behind(places) : places;
+    for (const [index, value] of ownValues.entries()) values.push({ ...value, k: keys[index] });
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
       return key ? { ...file, key } : [];
@@ -246,6 +256,24 @@ class RowCounts {
     if (!before) return key;
     const [, table, row, rest] = firstRow(key);
     return `${table}.${Number(row) + before}.${rest}`;
+  }
+}
+
+/** How many samples each size of a chart has got from the documents so far. */
+class SampleCounts {
+  readonly #counts = new Map<string, number>();
+
+  /** The keys of one more document's values. All rows of a chart measure the same samples. */
+  behind(keys: readonly string[]): string[] {
+    const before = new Map(this.#counts);
+    return keys.map((key) => {
+      const [, chart, row, size, sample] = SAMPLE.exec(key) ?? [];
+      if (!sample) return key;
+      const id = `${chart}.${size}`;
+      const place = Number(sample) + (before.get(id) ?? 0);
+      this.#counts.set(id, Math.max(this.#counts.get(id) ?? 0, place + 1));
+      return `${chart}.${row}.sizes.${size}.measurements.${place}._`;
+    });
   }
 }
 

@@ -96,34 +96,18 @@ test("the total of texts stays where only their user knows whether a comma is a 
   expect([totalOf("1,5", "2,25"), totalOf("1; 5", "2")]).toEqual([3.75, 8]);
 });
 
-test("defective samples are counted anew as the chart was begun, with what follows from them; it keeps its format", () => {
+test("what is counted in the rows of a document that is made of others counts for its results, too", () => {
   const template = {
-    keyMap: ["chart.uppTol", "chart-format", "chart-defectiveCount", "chart-sampleCount"].map((key) => ({
-      key,
-    })),
-    pages: [{ xtype: "page", items: [{ xtype: "measurementtable", itemId: "_c", key: "chart" }] }],
-    formerProposals: [{ until: "2", fields: { _c: { absoluteValues: true } } }],
-    calculations: [{ display: "{result}", formula: "{chart-defectiveCount} > 1 ? 'Rejected' : 'Accepted'" }],
+    keyMap: ["chart.uppTol", "chart-defectiveCount", "chart-sampleCount"].map((key) => ({ key })),
+    pages: [{ xtype: "page", items: [{ xtype: "measurementtable", key: "chart" }] }],
+    calculations: [{ display: "{result}", formula: "{chart-defectiveCount} > 0 ? 'Rejected' : 'Accepted'" }],
   } as unknown as Template;
-  const chart = { "chart-format": "imperial", "chart-sampleCount": 2 };
   const rows = {
-    "chart.0.uppTol": 0.3,
+    "chart.0.uppTol": 1,
     "chart.0.sizes.0.name": "S",
-    "chart.0.sizes.0.spec": 10,
-    "chart.0.sizes.0.measurements.0._": 10.3,
-    "chart.0.sizes.0.measurements.1._": 10.4,
-    "chart.0.sizes.0.measurements.2._": 10.2,
-    "chart.1.uppTol": 0.3,
-    "chart.1.sizes.0.name": "S",
-    "chart.1.sizes.0.measurements.0._": 1,
+    "chart.0.sizes.0.measurements.0._": 2,
   };
-  const before = Object.entries({ ...chart, "chart-defectiveCount": 1, result: "Accepted" });
-  const data = [...before, ...Object.entries(rows)].map(([k, v]) => ({ k, v }));
-  const content = { data, files: [] } as unknown as FormContent;
-  const expected = { ...chart, ...rows, "chart-defectiveCount": 2, result: "Rejected" };
-  for (const result of [
-    refreshDerived(content, ["chart.1.sizes.0.measurements.0._"], template).data,
-    withOwnResults({ data, files: [] }, data, template),
-  ])
-    expect(Object.fromEntries(result.map(({ k, v }) => [k, v]))).toEqual(expected);
+  const data = Object.entries({ ...rows, result: "Accepted" }).map(([k, v]) => ({ k, v }));
+  const results = withOwnResults({ data, files: [] }, data, template);
+  expect(results.find(({ k }) => k === "result")?.v).toBe("Rejected");
 });

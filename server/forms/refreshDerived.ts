@@ -1,27 +1,21 @@
 import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
-import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
-import { readMeasurements } from "../../src/base/calculation/readRows.ts";
 import { isInRows, partAround } from "../../src/base/calculation/rowsOfKeys.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
+import { chartsOf, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
+import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
-import { pagesOf } from "../../src/base/templates/formerSettings.ts";
 import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
 
-const DEFECTS = "-defectiveCount";
-/** What a size chart stores beside its rows. Its user sets the format and the number of samples. */
-const BESIDE_CHART = /-(format|defectiveCount|sampleCount)$/;
+const CHART_SETTING = /-(format|sampleCount)$/;
 
 const calculationsByTemplate = new WeakMap<Template, Calculations>();
 
@@ -50,8 +44,7 @@ export function resultsOfOtherRows({ calculations = [] }: Template): ReadonlySet
 /** Tells the data keys of what users set for a size chart as a whole. They lie beside its rows, as totals do. */
 export function chartSettings(template: Template): (key: string) => boolean {
   const charts = chartsOf(template);
-  return (key) =>
-    !key.endsWith(DEFECTS) && BESIDE_CHART.test(key) && charts.has(key.replace(BESIDE_CHART, ""));
+  return (key) => CHART_SETTING.test(key) && charts.has(key.replace(CHART_SETTING, ""));
 }
 
 /**
@@ -77,7 +70,7 @@ export function withOwnResults(
   first: DataEntry[],
   template: Template,
 ): DataEntry[] {
-  const data = withDefectsCounted(made, template);
+  const data = withRowsCounted(made, template);
   const before = firstByKey(first);
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = calculationsOf(template).keysFollowingFrom(changed);
@@ -93,12 +86,11 @@ export function refreshDerived(
   attachments?: DocumentContent["attachments"],
 ): FormContent {
   const tables = new Set(changed.flatMap((key) => rowsAround(key).map((row) => row.replace(/\.\d+\.$/, ""))));
-  const counted = withDefectsCounted(content, template);
-  const besideRows = counted.map(({ k }) => k).filter((key) => isIn(tables, key));
+  const besideRows = content.data.map(({ k }) => k).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const fresh = counted.filter(({ k }) => {
+  const fresh = content.data.filter(({ k }) => {
     const key = removeKeyIndices(k);
     const rows = following.get(fieldOf(key, following));
     return totals.has(key) || !rows || !isInRows(k, rows);
@@ -108,37 +100,6 @@ export function refreshDerived(
   const others = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
   return { ...content, data, calculated, title: isOther ? titleOf(template, data) : content.title };
-}
-
-type Charts = ReadonlyMap<string, PageComponent>;
-
-/** The template's size charts by their keys, without row indices. */
-function chartsOf({ pages = [] }: Pick<Template, "pages">): Charts {
-  return new Map(
-    walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
-      component.xtype === "measurementtable" && key ? [key, component] : undefined,
-    ),
-  );
-}
-
-/** Values with the defective samples of size charts counted anew, as an open document does after each edit. */
-function withDefectsCounted(
-  content: Pick<FormContent, "data" | "begunWith">,
-  template: Template,
-): DataEntry[] {
-  const { data } = content;
-  if (chartsOf(template).size === 0) return data;
-  const charts = chartsOf({ pages: pagesOf(content, template) });
-  const document = new DocumentData({ data, files: [] });
-  return data.map((entry) => {
-    if (!entry.k.endsWith(DEFECTS)) return entry;
-    const key = entry.k.slice(0, -DEFECTS.length);
-    const chart = charts.get(removeKeyIndices(key));
-    if (!chart) return entry;
-    const { absoluteValues, outTolFactor } = chart;
-    const v = countDefects(readMeasurements({ document }, key), { absoluteValues, outTolFactor });
-    return { ...entry, v };
-  });
 }
 
 /** A document with all totals, and with the results of all formulas, or of those that are named. */

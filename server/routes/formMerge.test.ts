@@ -190,7 +190,8 @@ test("a new document starts with the chosen set, but for the rows and texts that
   expect(await make()).toContainEqual({ k: "supplier-display", v: "Lotus Garment Works" });
   const results = ["critical", "major", "minor"].map((k) => ({ k, v: 0 }));
   const supplier = { k: "supplier", v: "NOR" };
-  expect(await make(supplier)).toEqual([place, ...checks, supplier, ...results]);
+  const numbers = ["1.", "2."].map((v, row) => ({ k: `findings.${row}.no`, v }));
+  expect(await make(supplier)).toEqual([place, ...checks, supplier, ...numbers, ...results]);
 
   map.push({ sourceKey: "findings.defect", targetKey: "findings.defect" });
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });
@@ -200,6 +201,7 @@ test("a new document starts with the chosen set, but for the rows and texts that
     ["findings.0.defect-display", "Open seam"],
     ["findings.1.defect", "T2"],
     ["findings.1.defect-display", "Missing label"],
+    ...numbers.map(({ k, v }) => [k, v]),
   ]);
 });
 

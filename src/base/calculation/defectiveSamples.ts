@@ -1,4 +1,4 @@
-import { plus, times } from "../numbers/decimals";
+import { plus, sumOf, times } from "../numbers/decimals";
 import { nameEntries } from "../templates/nameEntries";
 import type { StoredRow } from "./readRows";
 
@@ -32,4 +32,27 @@ export function countDefects(stored: readonly StoredRow[], tolerances: Tolerance
       for (const [index, sample] of Array.isArray(measurements) ? measurements.entries() : [])
         if (isOutOfTolerance(sample?._, spec, row, tolerances)) defective.add(JSON.stringify([name, index]));
   return defective.size;
+}
+
+/**
+ * Counts a chart's samples, also those without a value yet. All sizes have as many, unless a matrix asks for them.
+ * @param before what the chart has counted so far: its user may have chosen it
+ * @param planned how many the matrix asks for
+ */
+export function countSamples(
+  stored: readonly StoredRow[],
+  { blockSize, blockSizeAdjust }: { blockSize?: unknown; blockSizeAdjust?: unknown },
+  before: unknown,
+  planned: number,
+): number {
+  const sizes = new Map<string, number>();
+  const rows = Array.from(stored, (row) => row ?? {});
+  for (const { entries } of nameEntries(rows, "sizes")?.rows ?? [])
+    for (const [name, { measurements }] of entries)
+      sizes.set(name, Math.max(sizes.get(name) ?? 0, Array.isArray(measurements) ? measurements.length : 0));
+  const measured = [...sizes.values()];
+  if (planned) return Math.max(planned, sumOf(measured));
+  const isChosen = blockSizeAdjust && typeof before === "number" && before > 0;
+  const wanted = isChosen ? Math.ceil(before / Math.max(1, sizes.size)) : Number(blockSize ?? 3);
+  return sizes.size * Math.max(wanted, ...measured);
 }

@@ -221,18 +221,20 @@ test.each([
   expect(target.data).toEqual(expected);
 });
 
-test("what was measured keeps its meaning: a chart of lengths gets no deviations", async () => {
-  const keys = ["spec", "measurements._"].map((key) => ({ key: `chart.sizes.${key}` }));
+test("what was measured keeps its meaning and is counted: a chart of lengths gets no deviations", async () => {
+  const keys = ["name", "spec", "measurements._"].map((key) => ({ key: `chart.sizes.${key}` }));
   const mergeTemplates = [{ templateId: "lengths", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true }];
   for (const templateId of ["deviations", "lengths"]) {
     const chart = { xtype: "measurementtable", key: "chart", absoluteValues: templateId === "lengths" };
     Templates.add(loaded(Template, { templateId, pages: [chart], keyMap: keys, mergeTemplates } as never));
   }
   const chart = (measured: number) => [
+    { k: "chart.0.sizes.0.name", v: "M" },
     { k: "chart.0.sizes.0.spec", v: 10.1 },
     { k: "chart.0.sizes.0.measurements.0._", v: measured },
   ];
   const target = new Form({ templateId: "lengths" });
   await populateForm(new Form({ templateId: "deviations", data: chart(0.2) }), target);
-  expect(target.data).toEqual(chart(10.3));
+  const counts = { "chart-defectiveCount": 0, "chart-sampleCount": 3 };
+  expect(target.data).toEqual([...chart(10.3), ...Object.entries(counts).map(([k, v]) => ({ k, v }))]);
 });

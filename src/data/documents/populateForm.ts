@@ -2,6 +2,7 @@ import { compareStructural } from "mobx";
 import { presentValues } from "../../base/calculation/convertedChoices";
 import { Handover } from "../../base/calculation/Handover";
 import { totalsOf } from "../../base/calculation/Total";
+import { withRowsCounted } from "../../base/calculation/withRowsCounted";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
@@ -80,7 +81,9 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(taken.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
-  return { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
+  const { begunWith } = target;
+  const copied = { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
+  return { ...copied, data: withRowsCounted({ ...copied, begunWith }, to) };
 }
 
 /** A document's content, while that of another comes into it. */
