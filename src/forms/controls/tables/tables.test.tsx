@@ -48,14 +48,20 @@ test("a row is filled in by keyboard and pointer, and another one is added below
   });
 });
 
-test("a press on a row's number chooses that row, not the one whose cell was pressed before", async () => {
-  const data = { "tbl.0.action": "Sew", "tbl.1.action": "Iron", "tbl.2.action": "Pack" };
-  const { find } = show({ xtype: "table", key: "tbl", columns, clipboard: true }, 800, data);
-  const { grid } = find<Table>("tbl");
-  await page.getByText("Sew").click();
-  await page.getByRole("gridcell", { name: "2" }).click();
-  expect(grid.selection.records.map((row) => row.get("action"))).toEqual(["Iron"]);
-});
+test.each([
+  ["number", true, () => page.getByRole("gridcell", { name: "2" })],
+  ["box", false, () => page.getByRole("checkbox").nth(1)],
+])(
+  "a press on a row's %s chooses that row, not the one pressed before",
+  async (_what, clipboard, pressed) => {
+    const data = { "tbl.0.action": "Sew", "tbl.1.action": "Iron", "tbl.2.action": "Pack" };
+    const { find } = show({ xtype: "table", key: "tbl", columns, clipboard }, 800, data);
+    const { grid } = find<Table>("tbl");
+    await page.getByText("Sew").click();
+    await pressed().click();
+    expect(grid.selection.records.map((row) => row.get("action"))).toEqual(["Iron"]);
+  },
+);
 
 test("on a phone the usual columns are all in view; what is too much for it scrolls", () => {
   const grid = () => document.querySelector(".vexo-grid") as HTMLElement;

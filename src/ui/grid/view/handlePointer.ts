@@ -103,6 +103,7 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   }
   grid.focus.set({ row: row.record, column });
   if (column?.settings.toggles && part === "toggle") {
+    grid.selection.selectCell?.(row.record, column);
     grid.editing.change(row.record, column, !column.value(row.record), "check");
     return;
   }
