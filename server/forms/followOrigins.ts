@@ -273,7 +273,10 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       const targetKey = mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const shownIn = shownContent({ origin: source, target, mapKey, pluck: path }, form.content);
+    const shownIn = shownContent(
+      { sources: contents, origin: source, target, mapKey, pluck: path },
+      form.content,
+    );
     const sources = contents.map((content, place) => {
       const origin = origins[place];
       return content && origin && mix(firstContents(shownIn({ ...origin, content })), nothing, staysBehind);

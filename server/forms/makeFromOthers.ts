@@ -149,7 +149,10 @@ function visibleContents(
   const mapKey = keyMapper(relation, target, pluck);
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
-  const contentOf = shownContent({ origin, target, mapKey, pluck, isReplacing }, { begunWith });
+  const contentOf = shownContent(
+    { sources: sources.map(({ content }) => content), origin, target, mapKey, pluck, isReplacing },
+    { begunWith },
+  );
 
   const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
   const goesOn = (key: string) => {

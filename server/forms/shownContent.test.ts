@@ -3,7 +3,7 @@ import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Form } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 import { shownContent } from "./shownContent.ts";
 
 type Settings = Record<string, unknown> & { picture?: string };
@@ -70,11 +70,25 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
   const content = shownContent(
-    { origin: template, target: template, mapKey: (key) => key },
+    { sources: [form.content], origin: template, target: template, mapKey: (key) => key },
     { begunWith: "2" },
   )(form);
   const files = content.files.map(({ key, fileId }) => [key, fileId]);
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
+});
+
+test("what somebody has entered in one document counts before what another only proposes", () => {
+  const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
+  const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));
+  const sources = contents as unknown as FormContent[];
+  const valuesAmong = (all: FormContent[]) => {
+    const making = { sources: all, origin, target, mapKey: (key: string) => key };
+    const shown = shownContent(making, {});
+    return all.flatMap((content) =>
+      shown({ content, attachments: [] } as unknown as Form).data.map(({ v }) => v),
+    );
+  };
+  expect([valuesAmong(sources), valuesAmong(sources.slice(0, 1))]).toEqual([["special"], ["usual"]]);
 });
 
 test("what only the origin's rules hide stays there, unless the document gives way", () => {
@@ -101,7 +115,7 @@ test("what only the origin's rules hide stays there, unless the document gives w
   ];
   const form = { content: { data, files: [], rowNames: { lines: ["x", "y"] } }, attachments: [] };
   const taken = (target: Template, isReplacing = false) => {
-    const making = { origin, target, mapKey: (key: string) => key, isReplacing };
+    const making = { sources: [], origin, target, mapKey: (key: string) => key, isReplacing };
     return shownContent(making, {})(form as unknown as Form);
   };
   const other = { ...origin, templateId: "2", conditionalStyles: [] };

@@ -1,4 +1,6 @@
 import { Handover } from "../../src/base/calculation/Handover.ts";
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
+import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
 import { DocumentRows, idOf, NameList, RowOrder, RowSchema, withKeys } from "./DocumentRows.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
@@ -6,7 +8,7 @@ import { HidingRules } from "./HidingRules.ts";
 import type { KeyMapper, MergeInput } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 
-interface Making extends Pick<MergeInput, "target" | "pluck"> {
+interface Making extends Pick<MergeInput, "sources" | "target" | "pluck"> {
   origin: Template;
   mapKey: KeyMapper;
   /** Of those that give way, nothing may be lost. */
@@ -19,17 +21,22 @@ interface Making extends Pick<MergeInput, "target" | "pluck"> {
  * @param begun the new document
  */
 export function shownContent(
-  { origin, target, mapKey, pluck, isReplacing }: Making,
+  { sources, origin, target, mapKey, pluck, isReplacing }: Making,
   begun: Pick<FormContent, "begunWith">,
 ): (form: Form) => FormContent {
   const handover = new Handover<FileRef>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
   const schema = new RowSchema(origin);
+  // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
+  const entries = sources.length > 1 ? sources.flatMap((content) => content?.data ?? []) : [];
+  const entered = new Set(entries.flatMap(({ k, v }) => (isBlank(v) || isInRow(k) ? [] : mapKey(k))));
   const keepsHidden = isReplacing || origin.templateId === target.templateId;
   return (form) => {
     const { content } = form;
     const isHidden = rules.hiddenIn(form);
-    const proposals = handover.proposalsIn(content).filter(({ k }) => !isHidden(k));
+    const proposals = handover
+      .proposalsIn(content)
+      .filter(({ k }) => !isHidden(k) && !entered.has(mapKey(k)));
     const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
     if (keepsHidden) return whole;
     const shown = mix(whole, nothing, isHidden);
