@@ -234,6 +234,20 @@ test.each([
 });
 
 test.each([
+  [[-1, 5, -1], 5],
+  [[-1, -1], -1],
+])("results of a laboratory add up without those that weren't detected: %j", (results, sum) => {
+  const reports = results.map((v) => ({
+    "t.0.cas": "50-00-0",
+    "t.0.samples.0.name": "Zip",
+    "t.0.samples.0._": v,
+  }));
+  const rules = [{ operation: Const.MERGE_RULES_SUM, operationKey: "t.samples._", primaryKeys: ["t.cas"] }];
+  const merged = merge(reports, { rules }, ["t.cas", "t.samples.name", "t.samples._"]);
+  expect(merged).toContainEqual(["t.0.samples.0._", sum]);
+});
+
+test.each([
   [
     "a conflict",
     Const.MERGE_RULES_WRITE_CONFLICT,

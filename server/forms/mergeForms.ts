@@ -6,6 +6,7 @@ import { namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import {
   drawingNotes,
   joinMedia,
@@ -55,6 +56,8 @@ interface Route {
 }
 /** What a size chart has measured at one point: its chart, row, size and sample. */
 const SAMPLE = /^(.+)\.(\d+)\.sizes\.(\d+)\.measurements\.(\d+)\._$/s;
+/** What a chemical test table holds for one of its samples. */
+const RESULT = /\.samples\.\d+\._$/;
 /** Users choose the keys that they send. */
 const MOST_ROUTES = 10_000;
 
@@ -324,9 +327,10 @@ function byValue(one: FieldValue, other: FieldValue): number {
   return compareValues(one.v, other.v);
 }
 
-/** Texts and dates have no sum: the first one stays. */
+/** Texts and dates have no sum: the first one stays. What a laboratory hasn't detected adds nothing. */
 function summed(k: string, values: FieldValue[]): FieldValue {
-  const numbers = values.map(({ v }) => Number(v)).filter((number) => !Number.isNaN(number));
+  const isCounted = (number: number) => !Number.isNaN(number) && !(number === NOT_DETECTED && RESULT.test(k));
+  const numbers = values.map(({ v }) => Number(v)).filter(isCounted);
   return numbers.length ? { k, v: sumOf(numbers), details: new Map() } : values[0];
 }
 
