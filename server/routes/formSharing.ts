@@ -1,3 +1,4 @@
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
 import { type FormAccess, isOver } from "../forms/FormAccess.ts";
@@ -132,12 +133,10 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   function suggestPartners(form: Form, access: FormAccess): Item[] {
     const own = access.caller.tenantId;
     if (form.tenantId !== own) return [];
-    const settings = store.templates.get(form.content.templateId)?.syncSettings ?? [];
-    const keys = settings.flatMap((setting) => setting.syncMatchKeys ?? []);
-    const values = access
-      .restrictionOf(form)
-      .readable(form.content)
-      .data.filter(({ k }) => keys.includes(removeKeyIndices(k)))
+    const { keyMap = [], syncSettings = [] } = store.templates.get(form.content.templateId) ?? {};
+    const keys = syncSettings.flatMap((setting) => setting.syncMatchKeys ?? []);
+    const values = presentValues(keyMap)(access.restrictionOf(form).readable(form.content).data)
+      .filter(({ k }) => keys.includes(removeKeyIndices(k)))
       .map(({ v }) => String(v));
     const meant = partnersOf(own, store).filter(
       ({ tenantId, disabled }) =>

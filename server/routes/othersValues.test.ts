@@ -284,6 +284,17 @@ test("the partners that are suggested tell nothing of a hidden value", async () 
   expect(await suggestedTo(inspector)).toEqual([]);
 });
 
+test("a partner is suggested, too, who was chosen before the field took several choices", async () => {
+  const { admin } = examples;
+  const keyMap = ["supplier._", "supplier._-display"].map((key) => ({ key }));
+  const syncSettings = [{ categories: [], shared: true, syncMatchKeys: ["supplier._"] }];
+  const { templateId } = (await admin.post("template/", { keyMap, syncSettings })).json;
+  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "supplier", v: "4711" }] })).json;
+  await admin.put(`partner/${partnerId}`, { defaultTemplateMatches: ["4711"] });
+  const { json } = await admin.post("forms/share/partners", { formIds: [formId] });
+  expect(json[formId]).toMatchObject([{ tenantId: partnerId }]);
+});
+
 test("a partner's history of a document begins with the state that was shared", async () => {
   const { admin, partner } = examples;
   const templateId = await newTemplate();
