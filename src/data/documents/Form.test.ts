@@ -186,16 +186,13 @@ test("tags are drawn by group and name, and nothing in them becomes markup", () 
   ]);
 });
 
-test("what is typed is stored soon after the last key", async () => {
+test("what an edit changes is stored at once, and together", async () => {
   const form = new Form();
   Forms.add(form);
   const write = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem");
-  for (const text of ["v", "ve", "vex"]) {
-    form.setValue("name", text);
-    await clock.advance(100);
-  }
+  for (const text of ["v", "ve", "vex"]) form.setValue("name", text);
   expect(write).not.toHaveBeenCalled();
-  await clock.advance(200);
+  await clock.advance(20);
   expect(write.mock.calls.filter(([key]) => key === `Forms-${form.id}`)).toHaveLength(1);
   const stored = JSON.parse(localStorage.getItem(`Forms-${form.id}`) ?? "");
   expect(loaded(Form, stored)).toMatchObject({
