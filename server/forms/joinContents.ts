@@ -35,7 +35,7 @@ interface Rules {
   isSettled?(key: string, texts: ContestedTexts): boolean;
 }
 
-export type ContestedTexts = Record<"own" | "before" | "others", string>;
+type ContestedTexts = Record<"own" | "before" | "others", string>;
 
 export interface JoinedStates {
   /** Results and totals are those of `own`: they are still to follow what has changed. */
