@@ -91,7 +91,7 @@ test("another user finds nothing of the one before", async () => {
   await start();
   app.fire("login");
   await vi.waitFor(() => expect(layer.setUser).toHaveBeenCalledTimes(2));
-  expect(Roles.isLoaded).toBe(true);
+  expect(Roles.records).toHaveLength(1);
 
   storedUser.replace({ ...user, tenantId: "T2" });
   app.fire("login");

@@ -27,13 +27,14 @@ test("the roles of the user before are forgotten, also those on their way, and n
   expect(Roles.records).toHaveLength(length);
 });
 
-test("when the same user signs in again, open windows get their lists back; the next user gets none", async () => {
+test("open windows keep their lists until the same user signs in again, and get new ones then; the next user gets none", async () => {
   await Roles.load();
+  const [role] = Roles.records;
   resetGlobalStores({ isSameUser: true });
-  resetGlobalStores({ isSameUser: true }); // several requests have met the end of the session
+  expect(Roles.records[0]).toBe(role); // somebody may be typing in its row
   reloadGlobalStores();
-  await vi.waitFor(() => expect(Roles.isLoaded).toBe(true));
-  resetGlobalStores({ isSameUser: true });
+  expect(Roles.isLoading).toBe(true);
+  await vi.waitFor(() => expect(Roles.isLoading).toBe(false));
   resetGlobalStores();
   reloadGlobalStores();
   expect([Roles.isLoaded, Roles.isLoading]).toEqual([false, false]);

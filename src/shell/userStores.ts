@@ -3,7 +3,6 @@ import { deviceNotes } from "../base/page/deviceNotes";
 import { deviceOwner } from "../base/page/deviceOwner";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
-import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { RestStorage } from "../base/records/RestStorage";
 import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
@@ -24,22 +23,23 @@ export function getIdbStores(): Collection<Entity>[] {
   return sharedCollections().filter(({ id }) => ids.includes(id));
 }
 
-/** The collections that open windows may show when a session ends. */
-const emptied = new Set<Collection<Entity>>();
-
 /** Forgets what the server has sent for the previous user. Nothing is deleted on the server. */
 export function resetGlobalStores({ isSameUser = false } = {}): void {
-  if (!isSameUser) emptied.clear();
-  for (const store of sharedCollections().filter(({ storage }) => storage instanceof RestStorage)) {
-    if (isSameUser && store.isLoaded && !store.lastParams) emptied.add(store);
-    store.reset();
-  }
+  for (const store of serverStores()) if (!isSameUser || !mayBeShown(store)) store.reset();
 }
 
-/** The same user has signed in again: the windows that have stayed open get their lists back. */
+/** The same user has signed in again: the windows that have stayed open show what others have changed meanwhile. */
 export function reloadGlobalStores(): void {
-  ensureStoresLoaded(...emptied).catch(reportFailure);
-  emptied.clear();
+  for (const store of serverStores().filter(mayBeShown)) store.load().catch(reportFailure);
+}
+
+function serverStores(): Collection<Entity>[] {
+  return sharedCollections().filter(({ storage }) => storage instanceof RestStorage);
+}
+
+/** Somebody may be typing in a window of these when the session ends. */
+function mayBeShown({ isLoaded, lastParams }: Collection<Entity>): boolean {
+  return isLoaded && !lastParams;
 }
 
 /** Empties a device that remembers no user. What nobody but this device has stays: it would be lost. */
