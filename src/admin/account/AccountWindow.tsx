@@ -44,9 +44,13 @@ class AccountController extends ViewController {
     return this.#profiles.records[0];
   }
 
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     this.form.flush();
-    return !this.clientProfile?.isChanged || UI.confirmDiscard();
+    return Boolean(this.clientProfile?.isChanged);
+  }
+
+  override async mayClose(): Promise<boolean> {
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   save = async () => {

@@ -11,7 +11,7 @@ import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
 import { formGroupColumns } from "./formGroupColumns";
 
@@ -36,6 +36,10 @@ export class FormGroupsController extends ViewController {
     this.grid.events.on("validateedit", askBeforeRemovingTemplates);
     this.whenEnded(() => this.#reloadOtherLists());
     void this.loadOrClose(this.#groups, UserProfiles, Roles);
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

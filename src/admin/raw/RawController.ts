@@ -57,8 +57,12 @@ export class RawController extends ViewController<RawInputs> {
     return this.isDirtyPayload && !this.isBusy && (!this.endpoint?.idProperty || this.#list !== undefined);
   }
 
+  override hasUnsaved(): boolean {
+    return this.isDirtyPayload;
+  }
+
   override async mayClose(): Promise<boolean> {
-    return !this.isDirtyPayload || UI.confirmDiscard();
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   @actionBound

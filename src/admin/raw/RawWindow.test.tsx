@@ -60,7 +60,10 @@ test("a typed text is given up only after a question, also for other settings", 
     await page.getByRole("option", { name }).click();
   };
   await choose("Tags");
+  const leavesPage = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  expect(leavesPage()).toBe(true);
   await area.fill("mine");
+  expect(leavesPage()).toBe(false);
   const leave = [() => userEvent.keyboard("{Escape}"), () => button("Get").click(), () => choose("General")];
   for (const way of leave) {
     await way();

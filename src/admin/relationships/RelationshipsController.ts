@@ -159,8 +159,7 @@ export class RelationshipsController extends ViewController {
 
   /** Returns whether the relationship can be left: it is unchanged, or the user has just dropped the changes. */
   checkDiscardSettingsForm = async (): Promise<boolean> => {
-    this.#rowGrid?.editing.complete();
-    if (!this.isFormUpdated) return true;
+    if (!this.hasUnsaved()) return true;
     if (!(await UI.confirmWarning("Confirm Discard Changes", "Do you want to discard your changes?")))
       return false;
     const { relationships, target, targets } = this;
@@ -172,6 +171,11 @@ export class RelationshipsController extends ViewController {
     } else this.#startOver();
     return true;
   };
+
+  override hasUnsaved(): boolean {
+    this.#rowGrid?.editing.complete();
+    return this.isFormUpdated;
+  }
 
   override mayClose(): Promise<boolean> {
     return this.checkDiscardSettingsForm();

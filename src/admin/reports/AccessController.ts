@@ -13,7 +13,7 @@ import type { BaseField } from "../../ui/fields/BaseField";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { accessColumns, MISSING } from "./accessColumns";
 
 /** Administrators decide who may open which report. Every change of a row that names a report is sent at once. */
@@ -45,6 +45,10 @@ export class AccessController extends ViewController {
     this.whenEnded(() => this.#renewUser().catch(reportFailure));
     void this.#load();
     if (this.#isService) this.#loadWorkspace().catch(reportFailure);
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

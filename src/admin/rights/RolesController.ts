@@ -14,7 +14,7 @@ import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing, sharingColumn, templatesColumn } from "../columns";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { restrictorColumn } from "../restrictorColumn";
 import { levelColumn } from "./levelColumn";
 import { rights } from "./rights";
@@ -38,6 +38,10 @@ export class RolesController extends ViewController<RolesInputs> {
     this.grid.events.on("beforeedit", (change) => askBeforeWithdrawing("role", change));
     this.whenEnded(handOverRoles);
     if (!Roles.records.length) void this.addRole();
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

@@ -13,7 +13,7 @@ import { CellSelection } from "../../ui/grid/selection/CellSelection";
 import type { Area } from "../../ui/grid/selection/Selection";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { rights } from "./rights";
 import { userColumns } from "./userColumns";
 
@@ -47,6 +47,10 @@ export class UsersController extends ViewController {
     });
     this.whenEnded(() => this.#reloadProfiles());
     void this.loadOrClose(this.users, () => Roles.load());
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

@@ -9,7 +9,7 @@ import { CellSelection } from "../../ui/grid/selection/CellSelection";
 import { painted } from "../../ui/painted";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { readInvitation, type TenantData } from "../wizard/invitationLink";
 import { detailColumns, tenantColumns } from "./tenantColumns";
 
@@ -35,6 +35,10 @@ export class TenantsController extends ViewController<TenantsInputs> {
   constructor(inputs: TenantsInputs, parent?: AnyController) {
     super(inputs, parent);
     void this.#start();
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

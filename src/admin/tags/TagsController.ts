@@ -9,7 +9,7 @@ import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing } from "../columns";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { roleNames, templateNames, userEmails, userNames } from "../names";
 import { tagColumns } from "./tagColumns";
 
@@ -37,6 +37,10 @@ export class TagsController extends ViewController {
     this.grid.events.on("beforeedit", (change) => mayRestrict(change) && askBeforeWithdrawing("tag", change));
     this.whenEnded(() => handOverTags(this.#before));
     void this.#load();
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

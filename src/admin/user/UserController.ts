@@ -47,9 +47,13 @@ export class UserController extends ViewController {
     });
   }
 
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     this.form.flush();
-    return !this.settings?.isEdited || UI.confirmDiscard();
+    return Boolean(this.settings?.isEdited);
+  }
+
+  override async mayClose(): Promise<boolean> {
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   save = async () => {

@@ -9,7 +9,7 @@ import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { deleteColumn } from "../columns";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
 import { restrictorColumn } from "../restrictorColumn";
 import { fieldHints } from "./fieldHints";
@@ -54,6 +54,10 @@ export class WatchlistRulesController extends ViewController {
     super(inputs, parent);
     this.grid.events.on("beforeedit", mayEdit);
     void this.loadOrClose(this.#rules);
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(this.grid);
   }
 
   override mayClose(): Promise<boolean> {

@@ -31,12 +31,16 @@ export class CreateController extends ViewController<WizardInputs> {
   }
 
   /** For the window around the wizard. */
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     for (const field of this.details.fields) field.flush();
     this.users.editing.complete();
     const { tenant, users } = this.model;
     const isChanged = [tenant, ...users.records].some((record) => record.isChanged);
-    return !isChanged || UI.confirmDiscard();
+    return isChanged;
+  }
+
+  override async mayClose(): Promise<boolean> {
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   next = async () => {

@@ -5,7 +5,7 @@ import { TaskEventTypes } from "../../data/taskEvents/TaskEventTypes";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { mayLeave } from "../mayLeave";
+import { hasUnsent, mayLeave } from "../mayLeave";
 import type { TargetType } from "./Workflow";
 import { WorkflowGrid } from "./WorkflowGrid";
 import { WorkflowOptions } from "./WorkflowOptions";
@@ -25,6 +25,10 @@ export class WorkflowsController extends ViewController {
     super(inputs, parent);
     void this.loadOrClose(Tags, UserProfiles, Roles, TaskEventTypes, ...this.#options.collections);
     this.show({});
+  }
+
+  override hasUnsaved(): boolean {
+    return hasUnsent(...this.#grids.values());
   }
 
   override mayClose(): Promise<boolean> {

@@ -33,9 +33,13 @@ export class AccessController extends ViewController<AccessInputs> {
     void this.#load();
   }
 
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     this.grid.editing.complete();
-    if (this.members.isModified && !(await UI.confirmDiscard())) return false;
+    return this.members.isModified;
+  }
+
+  override async mayClose(): Promise<boolean> {
+    if (this.hasUnsaved() && !(await UI.confirmDiscard())) return false;
     this.#takeBack();
     return true;
   }

@@ -49,9 +49,13 @@ export class EmailController extends ViewController<EmailInputs> {
     );
   }
 
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     this.fields.flush();
-    return !this.email.isChanged || UI.confirmDiscard();
+    return this.email.isChanged;
+  }
+
+  override async mayClose(): Promise<boolean> {
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   async pickContact(field: "to" | "cc"): Promise<void> {

@@ -41,8 +41,12 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
     }
   }
 
+  override hasUnsaved(): boolean {
+    return this.rows.records.some(({ isChanged }) => isChanged);
+  }
+
   override async mayClose(): Promise<boolean> {
-    return !this.rows.records.some(({ isChanged }) => isChanged) || UI.confirmDiscard();
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   /** What can't be shared has to be taken out of the list first. */

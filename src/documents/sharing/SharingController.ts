@@ -33,8 +33,12 @@ export class SharingController extends ViewController<SharingInputs> {
     }
   }
 
+  override hasUnsaved(): boolean {
+    return this.listed.some(({ change }) => change);
+  }
+
   override async mayClose(): Promise<boolean> {
-    return !this.listed.some(({ change }) => change) || UI.confirmDiscard();
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   get #allowsSeveral(): boolean {

@@ -46,9 +46,13 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
   /** What the rows have started with. */
   #before = "";
 
-  override async mayClose(): Promise<boolean> {
+  override hasUnsaved(): boolean {
     this.values?.grid.editing.complete();
-    return this.#entered === this.#before || UI.confirmDiscard();
+    return this.#entered !== this.#before;
+  }
+
+  override async mayClose(): Promise<boolean> {
+    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   /** Builds the grid, under the mask. Fields whose component isn't accessible get no row. */

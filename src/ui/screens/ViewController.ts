@@ -61,6 +61,11 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
     return openScreen(alias, inputs as Inputs<A>, this);
   }
 
+  /** Whether something that was typed here would be lost with the page: the browser asks before it leaves. */
+  hasUnsaved(): boolean {
+    return false;
+  }
+
   /** Override to refuse closing, after a question if need be. */
   async mayClose(): Promise<boolean> {
     return true;

@@ -1,5 +1,6 @@
 import { observable, when } from "mobx";
 import { raise } from "../../base/events/raise";
+import { askBeforeLeaving } from "../../base/page/askBeforeLeaving";
 import { removeWhere } from "../../base/values/removeWhere";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
 import type { AnyController, ViewController } from "./ViewController";
@@ -16,6 +17,8 @@ export const openWindows = observable.array<OpenWindow>([], { deep: false });
 /** The screens whose code is being loaded, with who opens them. */
 const loading: { alias: Alias; parent?: AnyController }[] = [];
 let lastId = 0;
+
+askBeforeLeaving(() => openWindows.some(({ controller }) => !controller.hidden && controller.hasUnsaved()));
 
 /**
  * Opens a screen as a window. A screen that can't be loaded is reported, and nothing is returned. Nor is it for the
