@@ -89,7 +89,8 @@ function columnOf(
   hidden: boolean,
 ): ColumnSettings<TableRow> {
   const member = key.slice(pluckKey.length + 1);
-  const cellOf = ({ cells }: TableRow) => cells?.[member];
+  // An item of a list is known by its name.
+  const cellOf = ({ cells }: TableRow) => cells?.[`${member}-display`] ?? cells?.[member];
   const column = {
     id: key,
     text: label || name || key,

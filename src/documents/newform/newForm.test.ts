@@ -144,6 +144,12 @@ test.each([
   expect([picker.grid.rows.records.map(({ number }) => number), picker.answer]).toEqual([numbers, keyPaths]);
 });
 
+test("rows are offered with the names of what was chosen in lists", () => {
+  const picker = pickRows([{ c0: "10", "c0-display": "Cotton" }, { c0: "own" }], "tbl", ["string"]);
+  const column = picker.grid.columns.find("tbl.c0");
+  expect(picker.grid.rows.records.map((row) => column?.value?.(row))).toEqual(["Cotton", "own"]);
+});
+
 test("eleven mapped columns are shown, and a hundred rows can be picked", async () => {
   const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
   const types = ["file", ...Array<string>(15).fill("string")];
