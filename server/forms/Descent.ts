@@ -28,7 +28,7 @@ export interface GivenContent extends Item {
 }
 
 /** The same, unpacked. */
-interface Given extends FormContent, Pick<MergeInput, "groups" | "hasOwnSamples"> {}
+interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {}
 
 /** How a document's rows are found in its origins. */
 export interface RowOrigin {

@@ -27,9 +27,8 @@ import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
-import type { GroupNames } from "./groupRows.ts";
 import { joinContents, type States } from "./joinContents.ts";
-import { keyMapper, mergeForms } from "./mergeForms.ts";
+import { keyMapper, type MergeInput, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
@@ -264,8 +263,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
   const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
   const kept = givenContent(store, relationshipId);
-  const hasOwnSamples = Boolean(kept?.hasOwnSamples);
-  const merge = (contents: (FormContent | undefined)[], groups?: GroupNames) => {
+  const merge = (contents: (FormContent | undefined)[], known?: Pick<MergeInput, "groups" | "samples">) => {
     const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
     const mapKey = keyMapper(relation, target, path);
@@ -281,15 +279,15 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       const origin = origins[place];
       return content && origin && mix(firstContents(shownIn({ ...origin, content })), nothing, staysBehind);
     });
-    return mergeForms({ sources, origin: source, relation, target, pluck: path, groups, hasOwnSamples });
+    return mergeForms({ sources, origin: source, relation, target, pluck: path, ...known });
   };
   const before = merge(
     earlier.map((version) => version?.content),
-    kept?.groups,
+    kept && { groups: kept.groups, samples: kept.samples },
   );
   const after = merge(
     origins.map((origin) => origin?.content),
-    before?.groups,
+    before && { groups: before.groups, samples: before.samples },
   );
   if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
@@ -305,8 +303,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   // An earlier server hasn't kept what it has put into a document.
   const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
   const rows = { pluck: row, unnamed };
-  const { groups } = after;
-  return { target, given, before: named(before), after: named(after), groups, hasOwnSamples, rows };
+  const { groups, samples } = after;
+  return { target, given, before: named(before), after: named(after), groups, samples, rows };
 }
 
 /** Whether a company may see a document. */

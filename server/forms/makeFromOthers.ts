@@ -71,7 +71,14 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     calculated,
     proposedNames,
   }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
-  const wanted = { origin, relation, target, pluck, takesPlace: isReplacing && sources.length === 1 };
+  const wanted = {
+    origin,
+    relation,
+    target,
+    pluck,
+    takesPlace: isReplacing && sources.length === 1,
+    samples: {},
+  };
   const { visible, canReplace } = visibleContents(
     access,
     sources,
@@ -92,7 +99,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
-  const { files, rowNames, groups } = merged;
+  const { files, rowNames, groups, samples } = merged;
   const begun = { files, rowNames, begunWith, calculated };
   const own = withOwnResults({ ...begun, data: entered }, first.data, target);
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
@@ -116,7 +123,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = packGiven({ ...content, data: taken, groups, hasOwnSamples: true });
+  const given = packGiven({ ...content, data: taken, groups, samples });
   return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 

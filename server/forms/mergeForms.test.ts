@@ -31,6 +31,7 @@ function merge(
     relation: { ...relation, ...settings },
     target: { keyMap: keys.map((key) => ({ key })), ...template } as Template,
     pluck,
+    samples: {},
   });
   return merged.data.map(({ k, v }) => [k, v]);
 }

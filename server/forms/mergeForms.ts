@@ -37,6 +37,7 @@ import { DocumentRows, type NameList, RowOrder, RowSchema, type Values } from ".
 import type { FileRef, FormContent } from "./Form.ts";
 import { type GroupNames, groupRows } from "./groupRows.ts";
 import { RowNamer } from "./RowNamer.ts";
+import { SamplePlaces, type SampleRuns } from "./SamplePlaces.ts";
 
 /** How the keys of several choices in one field end, without row indices. */
 const CHOICES = "._";
@@ -54,8 +55,6 @@ interface Route {
   own: string;
   wanted?: string;
 }
-/** What a size chart has measured at one point: its chart, row, size and sample. */
-const SAMPLE = /^(.+)\.(\d+)\.sizes\.(\d+)\.measurements\.(\d+)\._$/s;
 /** What a chemical test table holds for one of its samples. */
 const RESULT = /\.samples\.\d+\._$/;
 /** Users choose the keys that they send. */
@@ -74,20 +73,18 @@ export interface MergeInput {
   takesPlace?: boolean;
   /** What rows are called that were made of several before. */
   groups?: GroupNames;
-  /**
-   * Whether the samples of a size stand behind those of the documents before: garment 1 of Monday is another one than garment 1
-   * of Tuesday. Earlier servers have put them at the same places.
-   */
-  hasOwnSamples?: boolean;
+  /** Where samples stood before. Nothing where an earlier server has put those of all documents at the same places. */
+  samples?: SampleRuns;
 }
 
 interface Merged extends Values {
   groups: GroupNames;
+  samples?: SampleRuns;
 }
 
 /** The values and files that a new document takes over from others. */
 export function mergeForms(input: MergeInput): Merged {
-  const { sources, origin, relation, target, pluck, takesPlace, hasOwnSamples = true } = input;
+  const { sources, origin, relation, target, pluck, takesPlace } = input;
   const mapKey = keyMapper(relation, target, pluck);
   const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
@@ -96,7 +93,7 @@ export function mergeForms(input: MergeInput): Merged {
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   /** The samples, sizes or items of all documents: the third of one can be the first of another. */
   const blocks = new Map<string, NameList>();
-  const samples = new SampleCounts();
+  const samples = input.samples && new SamplePlaces(input.samples);
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   const marks: DataEntry[] = [];
@@ -123,8 +120,8 @@ export function mergeForms(input: MergeInput): Merged {
     placed.addBlocksTo(blocks);
     const order = new RowOrder(ownSchema, blocks);
     const places = ownValues.map(({ k }) => placed.keyIn(order, k) ?? k);
-    const keys = hasOwnSamples ? samples.behind(places) : places;
-    for (const [index, value] of ownValues.entries()) values.push({ ...value, k: keys[index] });
+    const keys = samples?.keysFor(index, places, order) ?? places;
+    for (const [place, value] of ownValues.entries()) values.push({ ...value, k: keys[place] });
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
       return key ? { ...file, key } : [];
@@ -159,6 +156,7 @@ export function mergeForms(input: MergeInput): Merged {
     files: pictures.files,
     rowNames: joined.rowNames,
     groups: joined.groups,
+    samples: samples?.runs,
   };
 }
 
@@ -259,24 +257,6 @@ class RowCounts {
     if (!before) return key;
     const [, table, row, rest] = firstRow(key);
     return `${table}.${Number(row) + before}.${rest}`;
-  }
-}
-
-/** How many samples each size of a chart has got from the documents so far. */
-class SampleCounts {
-  readonly #counts = new Map<string, number>();
-
-  /** The keys of one more document's values. All rows of a chart measure the same samples. */
-  behind(keys: readonly string[]): string[] {
-    const before = new Map(this.#counts);
-    return keys.map((key) => {
-      const [, chart, row, size, sample] = SAMPLE.exec(key) ?? [];
-      if (!sample) return key;
-      const id = `${chart}.${size}`;
-      const place = Number(sample) + (before.get(id) ?? 0);
-      this.#counts.set(id, Math.max(this.#counts.get(id) ?? 0, place + 1));
-      return `${chart}.${row}.sizes.${size}.measurements.${place}._`;
-    });
   }
 }
 
