@@ -87,8 +87,12 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
     if (!this.#hold) return this.write(record);
     const key = this.#keyOf(record);
     clock.clearTimeout(this.#open.get(key)?.timer);
-    this.#open.set(key, { record, timer: clock.setTimeout(() => this.write(record), this.#hold) });
+    const timer = clock.setTimeout(() => this.write(record), this.#hold);
+    this.#open.set(key, { record, timer });
     record.commit();
+    // The timers of a hidden page come late: the tab that is used instead may write before.
+    if (globalThis.document?.hidden)
+      queueMicrotask(() => this.#open.get(key)?.timer === timer && this.write(record));
   }
 
   async erase(record: R): Promise<void> {

@@ -62,15 +62,23 @@ test("whoever shows a document hears once that another tab has changed its conte
   expect(onOutdated).toHaveBeenCalledTimes(2);
 });
 
-test("what is entered is stored before another tab, in which somebody types or takes photos, stores its own", async () => {
-  const clock = new ManualClock();
-  setClock(clock);
-  const form = newForm();
-  form.setValue("remark", "entered");
-  await clock.advance(30);
-  setClock();
-  expect(localStorage.getItem(`Forms-${form.id}`)).toContain("entered");
-});
+test.each([
+  ["shown", 30],
+  ["hidden", 0], // its timers come late
+])(
+  "what a %s tab changes is stored before another one, in which somebody types, stores its own",
+  async (state, pause) => {
+    const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(state === "hidden");
+    const clock = new ManualClock();
+    setClock(clock);
+    const form = newForm();
+    form.setValue("remark", "entered");
+    await clock.advance(pause);
+    setClock();
+    hidden.mockRestore();
+    expect(localStorage.getItem(`Forms-${form.id}`)).toContain("entered");
+  },
+);
 
 test("a document that another tab has sent leaves the list", () => {
   const form = newForm();
