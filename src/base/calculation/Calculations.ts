@@ -212,7 +212,8 @@ export class Calculations {
         }
     }
     if (!isFilled && filledRows.size === 0) this.#idle.add(target);
-    return (dataKey) => operands.length > 0 && !isFilled && !filledRows.has(outerRow(dataKey));
+    return (dataKey) =>
+      operands.length > 0 && !isFilled && !filledRows.has(part ? outerRow(dataKey) : undefined);
   }
 
   #fillIn(results: ReadonlyMap<string, unknown>): void {

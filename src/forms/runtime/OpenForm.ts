@@ -92,6 +92,7 @@ export class OpenForm implements Initializer, DerivingForm {
   start(): void {
     this.changes.during(() => {
       this.pages?.set({ isOpening: true });
+      this.values.nameEarlyResults();
       this.changes.follow(() => this.styles.updateAll());
       this.pages?.set({ isOpening: undefined });
       this.captions.update([]);

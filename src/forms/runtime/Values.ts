@@ -1,6 +1,7 @@
 import { clock, type Timer } from "../../base/dates/clock";
 import { timestamp } from "../../base/dates/times";
 import { convertStringToReverseDD } from "../../base/numbers/coordinates";
+import { type DetailEnds, detailEnds, ownerOf } from "../../base/templates/fieldValues";
 import { removeKeyIndices } from "../../base/text/strings";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Component } from "../../ui/Component";
@@ -21,6 +22,8 @@ interface PendingChange {
 export class Values {
   #pending: PendingChange[] = [];
   #timer: Timer | undefined;
+  readonly #unnamed = new Set<string>();
+  #endOf: DetailEnds | undefined;
 
   constructor(readonly form: OpenForm) {}
 
@@ -63,10 +66,31 @@ export class Values {
       else document.setValue(dataKey, next);
       const component = shownIn === true ? this.#show(dataKey, value) : shownIn;
       if (component) lists.writeSubKeys(component, dataKey, value);
+      else if (shownIn && !this.form.pages) this.#letItemWait(dataKey);
       repeaters.show(dataKey, value);
       changes.note(dataKey);
       if (component) this.#noteLocation(component, dataKey, value);
     });
+  }
+
+  /** Stores what belongs to the items that formulas chose before there were pages: only fields know their lists. */
+  nameEarlyResults(): void {
+    for (const dataKey of this.#unnamed) {
+      const value = this.form.document.getValue(dataKey);
+      const component = this.#show(dataKey, value);
+      if (component) this.form.lists.writeSubKeys(component, dataKey, value);
+    }
+    this.#unnamed.clear();
+  }
+
+  /** What belongs to the former item goes at once, or the field would show that. */
+  #letItemWait(dataKey: string): void {
+    const { document, template } = this.form;
+    this.#endOf ??= detailEnds(template.keyMap);
+    if (!this.#endOf(`${dataKey}-display`)) return;
+    this.#unnamed.add(dataKey);
+    for (const { k } of document.getRecords(dataKey, true))
+      if (k !== dataKey && ownerOf(k, this.#endOf) === dataKey) this.setValue(k, null);
   }
 
   /** Returns the component that shows the value now; for the cell of a table, its editor. */

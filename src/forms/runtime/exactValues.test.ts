@@ -343,6 +343,38 @@ test("a formula's result is the one choice of a field that takes several, in eac
   ]);
 });
 
+test.each([
+  ["combo", "", ""],
+  ["vexo-tagfield", "._", ".0._"],
+])(
+  "a %s has the item that a formula gives when the document is opened, with its name",
+  (xtype, place, choice) => {
+    const items = [
+      { t: "Linen", v: "li" },
+      { t: "Wool", v: "wo" },
+    ];
+    const fields = [
+      { xtype: "textfield", key: "code" },
+      { xtype, key: "fiber", valueField: "v", store: { records: items } },
+    ];
+    const components = [...fields, panelOf("d", { items: [{ xtype: "container", items: fields }] })];
+    const calculations = ["", "d."].map((row) => ({
+      formula: `{${row}code}`,
+      display: `{${row}fiber${place}}`,
+    }));
+    const dataWith = (value: string, name: string) =>
+      Object.fromEntries(
+        ["", "d.0."].flatMap((row) => [
+          [`${row}code`, "wo"],
+          [`${row}fiber${choice}`, value],
+          [`${row}fiber${choice}-display`, name],
+        ]),
+      );
+    const { stored } = open(components, { data: dataWith("li", "Linen"), template: { calculations } });
+    expect(stored()).toEqual(dataWith("wo", "Wool"));
+  },
+);
+
 test("under a new filter, a tag goes whose value means another item there; one that stays gets its details", () => {
   const items = [
     { t: "Boston", v: "1", f: "US" },
