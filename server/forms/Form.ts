@@ -50,6 +50,8 @@ export type Arrival = Pick<LastWrite, "userId" | "copyId" | "sentAt" | "tags" | 
 /** Who wrote a document last, from which copy. That copy may come again: its answer may have been lost. */
 export interface LastWrite extends Copy {
   userId: string;
+  /** When its user had taken the document. */
+  takenAt?: string;
   /** The tags that the copy had. */
   tags: string[];
   /** The document began as this copy. */

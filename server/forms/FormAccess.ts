@@ -114,7 +114,8 @@ export class FormAccess {
     const grants = form.grants.map((grant) =>
       isUnchanged && grant.endCount === 0 ? { ...grant, endCount: 1 } : grant,
     );
-    const may = this.may("edit", { ...form, grants }) || (isOrigin && this.may("create", form));
+    const taken = { lockedBy: this.caller.userId, takenAt: form.lastWrite?.takenAt };
+    const may = this.may("edit", { ...form, ...taken, grants }) || (isOrigin && this.may("create", form));
     if (!may || !this.companyMay("edit", form)) throw noRight();
   }
 

@@ -118,6 +118,7 @@ function receiveEdit(
     stored: form.attachments,
     edit: { contents: { sent: own, stored: form.content, joined: content }, isOutdated: basis.isOutdated },
   });
+  if (lastWrite) lastWrite.takenAt = repeats?.takenAt ?? form.takenAt;
   if (lastWrite && joined !== own) lastWrite.brought = own;
   const origin = { tags: tags ?? before.tags, device, repeats };
   const stored = writer.update(form, content, { attachments, lastWrite }, origin);

@@ -79,15 +79,17 @@ test("what a role lets its holder begin today is still taken tomorrow, but can't
 
   setClock(new ManualClock(now + 24 * 3600 * 1000));
   const begun = { ...sent, sortDate: new Date(now).toISOString() };
+  const copy = { ...taken, id: "taken", sentAt: 1 };
   const answers = [
     await inspector.post("form/", begun),
-    await inspector.put(`form/${taken.formId}`, taken),
+    await inspector.put(`form/${taken.formId}`, copy),
+    await inspector.put(`form/${taken.formId}`, copy), // the answer got lost
     await inspector.delete(`form/${discarded.formId}/lock`),
     await inspector.post("form/", sent),
     await inspector.put(`form/${left.formId}`, left),
   ];
   setClock();
-  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 403, 404]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 403, 404]);
   await admin.put(`users/${userId}`, { userRoleIds });
 });
 
