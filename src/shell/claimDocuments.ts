@@ -49,17 +49,23 @@ export function adopt(row: Row): Form {
 
 /** A document with the user's details where its template has filled in those of whoever was signed in before. */
 function inOwnName(row: Row, templates: readonly Row[]): Row {
-  const { data, begunAs, templateId } = loaded(Form, row);
+  const { data, title = "", begunAs, templateId } = loaded(Form, row);
   const template = templates.find((each) => each.templateId === templateId);
   const user = Account.getUser();
   if (!template || !begunAs || !user) return row;
-  const fields = new Map(loaded(Template, template).keyMap.map(({ key, properties }) => [key, properties]));
+  const { keyMap, titleTpl = "" } = loaded(Template, template);
+  const fields = new Map(keyMap.map(({ key, properties }) => [key, properties]));
+  let ownTitle = title;
   const ownValue = ({ k, v }: DataEntry) => {
-    const { autofill, autofillPrefix = "" } = fields.get(removeKeyIndices(k)) ?? {};
-    const [former, own] = [begunAs, user].map((each) => detailOf(each, autofill));
-    return former && v === `${autofillPrefix}${former}` ? `${autofillPrefix}${own}` : v;
+    const key = removeKeyIndices(k);
+    const { autofill, autofillPrefix = "" } = fields.get(key) ?? {};
+    const [former, own = ""] = [begunAs, user].map((each) => detailOf(each, autofill));
+    if (!former || v !== `${autofillPrefix}${former}`) return v;
+    if (titleTpl.includes(`{${key}}`)) ownTitle = ownTitle.replace(former, () => own);
+    return `${autofillPrefix}${own}`;
   };
-  return { ...row, begunAs: undefined, data: data.map((entry) => ({ ...entry, v: ownValue(entry) })) };
+  const ownData = data.map((entry) => ({ ...entry, v: ownValue(entry) }));
+  return { ...row, begunAs: undefined, title: ownTitle, data: ownData };
 }
 
 async function unclaimed(): Promise<Row[]> {
