@@ -92,7 +92,8 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   }
   const decided = { order: "FO-2", "findings.2.spot": "Zip" };
   expect((await send(decided)).status).toBe(200);
-  expect(await stored()).toEqual({ ...start, ...decided, "findings.0.spot": "Cuff" });
+  const numbers = { "findings.0.no": "1.", "findings.1.no": "2.", "findings.2.no": "3." };
+  expect(await stored()).toEqual({ ...start, ...decided, ...numbers, "findings.0.spot": "Cuff" });
 });
 
 test("where two people have taken a photo, the later one stands, both are told, and the history has the other", async () => {
