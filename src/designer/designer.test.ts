@@ -538,6 +538,16 @@ test.each([
   expect(template.pages === before).toBe(isAsked);
 });
 
+test("who moves or converts a field of a template that was never uploaded isn't asked: it has no documents", async () => {
+  const page = pageOf([text("a"), { xtype: "dynamicpanel", key: "d" }]);
+  const { editor, select, node, questions } = openDesigner([page], { phantom: true });
+  select("_a");
+  await editor.switchComponents("numberfield");
+  drop(editor, node("_a"), node("_d"));
+  expect([node("_a").xtype, node("_a").dataKey]).toEqual(["numberfield", "d.a"]);
+  expect(questions).not.toHaveBeenCalled();
+});
+
 test("a component becomes none that can't hold what is in it", async () => {
   const { editor, select, items, notices } = openDesigner([
     pageOf([

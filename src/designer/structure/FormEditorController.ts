@@ -107,7 +107,7 @@ export class FormEditorController {
     const typeFor = (node: FormEditorNode) => NodeSelector.selectNodeType(node, xtype);
     const warning =
       "WARNING: Existing data in uploaded documents will be hidden where the new component can't hold it.";
-    const isHiding = nodes.some((node) => node.hidesValuesAs(typeFor(node)));
+    const isHiding = this.#hasDocuments && nodes.some((node) => node.hidesValuesAs(typeFor(node)));
     if (isHiding && !(await UI.confirmWarning("Convert component(s)?", warning))) return;
     const convert = (node: FormEditorNode) => node.switchType(typeFor(node));
     const convertAll = () => {
@@ -220,7 +220,7 @@ export class FormEditorController {
     target: FormEditorNode | undefined,
     position: RowDrop<FormEditorNode>["position"],
   ): Promise<void> {
-    const { tree, canvas, template } = this.designer;
+    const { tree, canvas } = this.designer;
     const dragged = outermost(rows);
     const under = (position === "append" ? target : target?.parent) ?? tree.root;
     if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return;
@@ -239,8 +239,7 @@ export class FormEditorController {
       this.select([node]);
     };
     const isMove = tree.nodes.includes(dragged[0]);
-    // A template that was never uploaded has no documents.
-    const isHiding = isMove && !template.phantom && dragged.some((node) => node.hidesValuesIn(under));
+    const isHiding = isMove && this.#hasDocuments && dragged.some((node) => node.hidesValuesIn(under));
     const warning =
       "WARNING: Existing data in uploaded documents will be hidden, as it stays where the component was.";
     if (isHiding && !(await UI.confirmWarning("Move component(s)?", warning))) return;
@@ -319,6 +318,11 @@ export class FormEditorController {
     const staysWider = this.advancedDataColumnsVisible && region.size > Math.max(needed, before);
     if (!staysWider) region.resize(needed);
     region.save();
+  }
+
+  /** Where a template was never uploaded, no data can be hidden. */
+  get #hasDocuments(): boolean {
+    return !this.designer.template.phantom;
   }
 
   #selectedOrTell(notice: string): readonly FormEditorNode[] {
