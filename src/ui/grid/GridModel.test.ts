@@ -305,6 +305,22 @@ test("what a filter hides is no longer selected, unless the selection keeps it",
   expect(left).toEqual([1, 2]);
 });
 
+test("rows' numbers alone leave the clipboard as it is: pasted, they would empty cells", () => {
+  const columns = [rowNumberColumn<Item>(), textColumn<Item>({ dataIndex: "name" })];
+  const selection = new CellSelection<Item>();
+  const grid = gridOf(items("a", "b", "c"), { columns, selection });
+  const [first, second] = grid.rows.all;
+  const [number, name] = grid.columns.shown;
+  const copies = [number, name].map(({ id }) => {
+    selection.selectRange({ row: first.key, column: number.id }, { row: second.key, column: id });
+    return [grid.clipboard.hasCells, grid.clipboard.getCellData()];
+  });
+  expect(copies).toEqual([
+    [false, ""],
+    [true, "a\nb"],
+  ]);
+});
+
 test("the chosen row is the one that is typed in, however its editor was reached", () => {
   const grid = gridOf(items("a", "b", "c"), { selection: new RowSelection<Item>({ mode: "multi" }) });
   const [first, second, third] = grid.rows.records;

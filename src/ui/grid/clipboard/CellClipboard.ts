@@ -91,8 +91,9 @@ export class CellClipboard<R extends Entity> {
   get #copiedArea(): Area<R> | undefined {
     const { selection, focus } = this.grid;
     const focused = focus.record && focus.column && { records: [focus.record], columns: [focus.column] };
-    const area = selection.area ?? focused;
-    return area && { ...area, columns: area.columns.filter((column) => !column.settings.ignoreExport) };
+    const { records = [], columns = [] } = selection.area ?? focused ?? {};
+    const copied = columns.filter((column) => !column.settings.ignoreExport);
+    return copied.length ? { records, columns: copied } : undefined; // numbers of rows alone are nothing to paste
   }
 
   get #start(): { row: number; column: number } {
