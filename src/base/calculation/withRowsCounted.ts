@@ -76,10 +76,12 @@ function plannedIn({ k, v }: DataEntry): number {
   return /\.items\.\d+\._$/.test(k) && typeof v === "number" && v > 0 ? Math.ceil(v) : 0;
 }
 
-/** The keys of what is counted in rows, without row indices. How many samples there are, a chart's user may choose, too. */
+/** The keys of what is counted in rows, without row indices. How many samples there are, some charts let their users choose. */
 export function countedKeys(template: Pick<Template, "pages">): ReadonlySet<string> {
-  const defects = Array.from(chartsOf(template).keys(), (key) => key + DEFECTS);
-  return new Set([...countersOf(template).keys(), ...defects]);
+  const ofCharts = [...chartsOf(template)].flatMap(([key, { blockSizeAdjust }]) =>
+    blockSizeAdjust ? key + DEFECTS : [key + DEFECTS, key + SAMPLES],
+  );
+  return new Set([...countersOf(template).keys(), ...ofCharts]);
 }
 
 /** The size charts by their keys, without row indices. */

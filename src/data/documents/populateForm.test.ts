@@ -222,7 +222,8 @@ test.each([
 });
 
 test("what was measured keeps its meaning and is counted: a chart of lengths gets no deviations", async () => {
-  const keys = ["name", "spec", "measurements._"].map((key) => ({ key: `chart.sizes.${key}` }));
+  const parts = [".sizes.name", ".sizes.spec", ".sizes.measurements._", "-defectiveCount", "-sampleCount"];
+  const keys = parts.map((part) => ({ key: `chart${part}` }));
   const mergeTemplates = [{ templateId: "lengths", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true }];
   for (const templateId of ["deviations", "lengths"]) {
     const chart = { xtype: "measurementtable", key: "chart", absoluteValues: templateId === "lengths" };
@@ -233,8 +234,11 @@ test("what was measured keeps its meaning and is counted: a chart of lengths get
     { k: "chart.0.sizes.0.spec", v: 10.1 },
     { k: "chart.0.sizes.0.measurements.0._", v: measured },
   ];
-  const target = new Form({ templateId: "lengths" });
-  await populateForm(new Form({ templateId: "deviations", data: chart(0.2) }), target);
-  const counts = { "chart-defectiveCount": 0, "chart-sampleCount": 3 };
-  expect(target.data).toEqual([...chart(10.3), ...Object.entries(counts).map(([k, v]) => ({ k, v }))]);
+  const counted = (defects: number, samples: number) => [
+    { k: "chart-defectiveCount", v: defects },
+    { k: "chart-sampleCount", v: samples },
+  ];
+  const target = new Form({ templateId: "lengths", data: counted(2, 6) });
+  await populateForm(new Form({ templateId: "deviations", data: [...chart(0.2), ...counted(1, 5)] }), target);
+  expect(target.data).toEqual([...chart(10.3), ...counted(0, 3)]);
 });

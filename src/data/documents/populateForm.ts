@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { presentValues } from "../../base/calculation/convertedChoices";
 import { Handover } from "../../base/calculation/Handover";
 import { totalsOf } from "../../base/calculation/Total";
-import { withRowsCounted } from "../../base/calculation/withRowsCounted";
+import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
@@ -95,7 +95,7 @@ class MixedContent {
   readonly #targetPatterns = new Map<string, string | undefined>();
   readonly #endInSource: DetailEnds;
   readonly #targetKeys: ReadonlySet<string>;
-  /** What the target works out itself, whatever the source has worked out: results, and what tables add up. */
+  /** What the target works out itself, whatever the source has worked out: results, and what is added up or counted in rows. */
   readonly #derived: ReadonlySet<string>;
   /** The user may not change what is there. */
   readonly #isClosed: (key: string) => boolean;
@@ -113,7 +113,7 @@ class MixedContent {
     this.#isClosed = closedIn(target, to);
     const formulas = to.calculations.filter(({ formula, type }) => formula?.trim() && type !== "variable");
     const results = formulas.map(({ display = "" }) => display.slice(1, -1));
-    this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key)]);
+    this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key), ...countedKeys(to)]);
     const noteKeys = drawingNotes(to.keyMap);
     const { plain, notes } = splitNotes(presentValues(to.keyMap)(target.data), (key) =>
       noteKeys.has(removeKeyIndices(key)),
