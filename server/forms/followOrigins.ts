@@ -272,7 +272,14 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
     const shownIn = shownContent(
-      { sources: contents, origin: source, target, mapKey, pluck: path },
+      {
+        sources: contents,
+        origin: source,
+        relation,
+        target,
+        mapKey,
+        pluck: path,
+      },
       form.content,
     );
     const sources = contents.map((content, place) => {

@@ -157,7 +157,15 @@ function visibleContents(
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
   const contentOf = shownContent(
-    { sources: sources.map(({ content }) => content), origin, target, mapKey, pluck, isReplacing },
+    {
+      sources: sources.map(({ content }) => content),
+      origin,
+      relation,
+      target,
+      mapKey,
+      pluck,
+      keepsHidden: isReplacing, // of those that give way, nothing may be lost
+    },
     { begunWith },
   );
 

@@ -135,13 +135,7 @@ export function mergeForms(input: MergeInput): Merged {
     rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
     for (const mark of names.marks) marks.push(mark);
   }
-  // A rule for an item's text is one for the item.
-  const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
-  const rules = relation.rules.map((rule) => ({
-    ...rule,
-    operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endInTarget),
-    primaryKeys: rule.primaryKeys?.map(patternFor),
-  }));
+  const rules = rulesThere(relation, mapKey, endInTarget);
   const rowNames = namesIn(marks, (part) => ownSchema.partOf(part));
   const joined = groupRows(
     { values: withOneValueForEachItem(values), media, rowNames },
@@ -158,6 +152,28 @@ export function mergeForms(input: MergeInput): Merged {
     groups: joined.groups,
     samples: samples?.runs,
   };
+}
+
+/** A relation's rules, by the keys of the new document. One for an item's text is one for the item. */
+function rulesThere({ rules }: MergeRelation, mapKey: KeyMapper, endOf: DetailEnds): MergeRule[] {
+  const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
+  return rules.map((rule) => ({
+    ...rule,
+    operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endOf),
+    primaryKeys: rule.primaryKeys?.map(patternFor),
+  }));
+}
+
+/** Tells the keys in the new document whose value is made of all values, not the first: sums, joined texts and the like. */
+export function madeOfAll(
+  { relation, target }: Pick<MergeInput, "relation" | "target">,
+  mapKey: KeyMapper,
+): (key: string) => boolean {
+  const endOf = detailEnds(target.keyMap);
+  const rules = rulesThere(relation, mapKey, endOf).filter(
+    ({ operation }) => operation !== Const.MERGE_RULES_WRITE_CONFLICT,
+  );
+  return (key) => ruleFor(ownerOf(key, endOf), rules) !== undefined;
 }
 
 /**

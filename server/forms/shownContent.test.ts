@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
 import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
-import type { Template } from "../templates/Template.ts";
+import type { MergeRelation, Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import { shownContent } from "./shownContent.ts";
+
+const relation = { rules: [] } as unknown as MergeRelation;
 
 type Settings = Record<string, unknown> & { picture?: string };
 
@@ -70,25 +73,37 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
   const content = shownContent(
-    { sources: [form.content], origin: template, target: template, mapKey: (key) => key },
+    { sources: [form.content], origin: template, relation, target: template, mapKey: (key) => key },
     { begunWith: "2" },
   )(form);
   const files = content.files.map(({ key, fileId }) => [key, fileId]);
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
 });
 
-test("what somebody has entered in one document counts before what another only proposes", () => {
+test("what somebody has entered in one document counts before what another only proposes, and a sum counts both", () => {
   const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
   const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));
   const sources = contents as unknown as FormContent[];
-  const valuesAmong = (all: FormContent[]) => {
-    const making = { sources: all, origin, target, mapKey: (key: string) => key };
+  const valuesAmong = (all: FormContent[], there = target, rules: MergeRelation["rules"] = []) => {
+    const making = {
+      sources: all,
+      origin,
+      relation: { ...relation, rules },
+      target: there,
+      mapKey: (key: string) => key,
+    };
     const shown = shownContent(making, {});
     return all.flatMap((content) =>
       shown({ content, attachments: [] } as unknown as Form).data.map(({ v }) => v),
     );
   };
   expect([valuesAmong(sources), valuesAmong(sources.slice(0, 1))]).toEqual([["special"], ["usual"]]);
+  const sum = [{ operation: Const.MERGE_RULES_SUM, operationKey: "a", primaryKeys: [] }];
+  expect(valuesAmong(sources, target, sum)).toEqual(["usual", "special"]);
+  expect(valuesAmong(sources, origin, sum), "also where the new one proposes the same").toEqual([
+    "usual",
+    "special",
+  ]);
 });
 
 test("what only the origin's rules hide stays there, unless the document gives way", () => {
@@ -114,8 +129,8 @@ test("what only the origin's rules hide stays there, unless the document gives w
     { k: "lines.1.article", v: "Shirt" },
   ];
   const form = { content: { data, files: [], rowNames: { lines: ["x", "y"] } }, attachments: [] };
-  const taken = (target: Template, isReplacing = false) => {
-    const making = { sources: [], origin, target, mapKey: (key: string) => key, isReplacing };
+  const taken = (target: Template, keepsHidden = false) => {
+    const making = { sources: [], origin, relation, target, mapKey: (key: string) => key, keepsHidden };
     return shownContent(making, {})(form as unknown as Form);
   };
   const other = { ...origin, templateId: "2", conditionalStyles: [] };

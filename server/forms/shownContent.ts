@@ -5,14 +5,14 @@ import type { Template } from "../templates/Template.ts";
 import { DocumentRows, idOf, NameList, RowOrder, RowSchema, withKeys } from "./DocumentRows.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
 import { HidingRules } from "./HidingRules.ts";
-import type { KeyMapper, MergeInput } from "./mergeForms.ts";
+import { type KeyMapper, type MergeInput, madeOfAll } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 
-interface Making extends Pick<MergeInput, "sources" | "target" | "pluck"> {
+interface Making extends Pick<MergeInput, "sources" | "relation" | "target" | "pluck"> {
   origin: Template;
   mapKey: KeyMapper;
-  /** Of those that give way, nothing may be lost. */
-  isReplacing?: boolean;
+  /** Whether the new one gets what rules hide, too. */
+  keepsHidden?: boolean;
 }
 
 /**
@@ -21,7 +21,7 @@ interface Making extends Pick<MergeInput, "sources" | "target" | "pluck"> {
  * @param begun the new document
  */
 export function shownContent(
-  { sources, origin, target, mapKey, pluck, isReplacing }: Making,
+  { sources, origin, relation, target, mapKey, pluck, keepsHidden }: Making,
   begun: Pick<FormContent, "begunWith">,
 ): (form: Form) => FormContent {
   const handover = new Handover<FileRef>(origin, target, begun, mapKey);
@@ -30,15 +30,18 @@ export function shownContent(
   // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
   const entries = sources.length > 1 ? sources.flatMap((content) => content?.data ?? []) : [];
   const entered = new Set(entries.flatMap(({ k, v }) => (isBlank(v) || isInRow(k) ? [] : mapKey(k))));
-  const keepsHidden = isReplacing || origin.templateId === target.templateId;
+  const hidesAlike = origin.templateId === target.templateId;
+  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
+  // A sum has to count them all, also where the new document would propose the same.
+  const isCounted = (key: string) => (sources.length > 1 || isInRow(key)) && isMadeOfAll(mapKey(key) ?? "");
   return (form) => {
     const { content } = form;
     const isHidden = rules.hiddenIn(form);
     const proposals = handover
-      .proposalsIn(content)
-      .filter(({ k }) => !isHidden(k) && !entered.has(mapKey(k)));
+      .proposalsIn(content, isCounted)
+      .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
     const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
-    if (keepsHidden) return whole;
+    if (keepsHidden || hidesAlike) return whole;
     const shown = mix(whole, nothing, isHidden);
     // The row that a document is made from is known by its place.
     return pluck ? shown : withoutEmptiedRows(shown, whole, schema);

@@ -75,7 +75,7 @@ export class Handover<File extends PictureFile> {
   }
 
   /** What a document shows in fields that nobody has filled or emptied. */
-  proposalsIn(document: Content<File>): DataEntry[] {
+  proposalsIn(document: Content<File>, isWanted: (key: string) => boolean = () => false): DataEntry[] {
     const fields = this.#fieldsIn(document.begunWith ?? "");
     const proposing = [...fields].flatMap(([key, field]) => {
       const proposal = proposalOf(field);
@@ -91,7 +91,7 @@ export class Handover<File extends PictureFile> {
       return placesOf(key, fields, rows).flatMap((place) => {
         const isFilled = stored.isCleared(place) || stored.getRecords(place, true).length > 0;
         const there = this.#fieldThere(place);
-        const isSaidThere = there && isSameData(proposalOf(there), proposal);
+        const isSaidThere = there && !isWanted(place) && isSameData(proposalOf(there), proposal);
         return isFilled || isSaidThere ? [] : proposedEntries({ ...field, proposedName }, place, proposal);
       });
     });
