@@ -272,6 +272,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
     const shownIn = shownContent(
+      // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
       {
         sources: contents,
         origin: source,
@@ -279,6 +280,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
         target,
         mapKey,
         pluck: path,
+        keepsHidden: !known?.samples,
       },
       form.content,
     );

@@ -25,7 +25,8 @@ beforeAll(async () => {
   const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
   const add = async (members: object) =>
     (await examples.admin.post("template/", { ...template, ...members })).json.templateId;
-  originTemplate = await add({ name: "Order" });
+  const hidesPrice = { rule: '{note} == "free"', fields: ["price"], style: {}, config: { hidden: true } };
+  originTemplate = await add({ name: "Order", conditionalStyles: [hidesPrice] });
   targetTemplate = await add({ name: "Report", calculations, syncSettings: [{ shared: true }] });
 });
 afterAll(() => examples.server.end());
@@ -197,6 +198,17 @@ test("a row that was entered again alike still reaches the documents that follow
   await send(taken, {});
   await edit(origin, { "items.1.name": "coat" });
   expect(await valuesOf(formId)).toMatchObject({ "items.0.name": "hat", "items.1.name": "coat" });
+});
+
+test("what a rule hides stays in the origin, but documents of an earlier server, which took it along, go on doing so", async () => {
+  const origin = await create({ lot: 1, price: 5 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  await edit(origin, { price: 6, note: "free" });
+  expect(await valuesOf(formId)).toEqual({ lot: 1, note: "free" });
+  await edit(origin, { note: "" });
+  forgetGiven();
+  await edit(origin, { price: 7, note: "free" });
+  expect(await valuesOf(formId)).toMatchObject({ price: 7, note: "free" });
 });
 
 test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[]]>([

@@ -74,7 +74,10 @@ export class Handover<File extends PictureFile> {
     this.#sources = new Sources(repeatersOfValues(from));
   }
 
-  /** What a document shows in fields that nobody has filled or emptied. */
+  /**
+   * What a document shows in fields that nobody has filled or emptied.
+   * @param isWanted tells the fields whose proposals count also where the new document makes the same
+   */
   proposalsIn(document: Content<File>, isWanted: (key: string) => boolean = () => false): DataEntry[] {
     const fields = this.#fieldsIn(document.begunWith ?? "");
     const proposing = [...fields].flatMap(([key, field]) => {
