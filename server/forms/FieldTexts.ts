@@ -45,13 +45,19 @@ export class FieldTexts {
     const own = entries.filter(({ k }) => !this.endOf(k));
     const texts = (own.length ? own : entries).map(({ v }) => textOfValue(v)).filter(Boolean);
     if (texts.length < 2 && !files.length) return texts[0] ?? "";
-    return `${SEVERAL}${JSON.stringify([texts, this.#filesOf(field)])}`;
+    return `${SEVERAL}${JSON.stringify([texts, this.filesOf(field)])}`;
   }
 
-  /** The notes on a drawing, with the files that they lie on. */
-  notesOn(field: string): { notes: readonly DrawingNote[]; files: readonly string[] } {
+  /** The notes on a drawing. */
+  notesOn(field: string): readonly DrawingNote[] {
     const entry = this.#entries.get(field)?.find(({ k }) => this.endOf(k) === NOTES);
-    return { notes: readNotes(tryParseJson(String(entry?.v))), files: this.#filesOf(field) };
+    return readNotes(tryParseJson(String(entry?.v)));
+  }
+
+  /** Each after what it is: "src:" for a picture, "canvasSrc:" for what is drawn on it. */
+  filesOf(field: string): readonly string[] {
+    const files = this.#files.get(field) ?? [];
+    return files.map(({ property = "src", fileId }) => `${property}:${fileId}`).sort();
   }
 
   /** The items of a field of several choices, by their values. Nothing for other fields, and empty ones. */
@@ -73,11 +79,6 @@ export class FieldTexts {
     if (entries.length < 2) return this.textOf(field) || (entries.length ? SEVERAL : "");
     const texts = entries.flatMap(({ k, v }) => (isEmpty(v) ? [] : `${k}:${textOfValue(v)}`));
     return this.textOf(field) + JSON.stringify(texts.sort());
-  }
-
-  #filesOf(field: string): string[] {
-    const files = this.#files.get(field) ?? [];
-    return files.map(({ property = "src", fileId }) => `${property}:${fileId}`).sort();
   }
 }
 

@@ -58,10 +58,11 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   ["both have added one", "wool", "wool,silk", "wool,linen", "wool,linen,silk"],
   ["both have chosen anew", "wool", "silk", "linen", "linen,silk"],
   ["one was added, another taken away", "wool,silk", "silk", "wool,silk,linen", "silk,linen"],
+  ["each has taken away another one", "wool,silk", "wool", "silk", ""],
   ["only others have changed it", "wool", "wool", "linen", "linen"],
 ])("a field of several choices keeps what either side has chosen: %s", (_what, ...states) => {
   const contentOf = (chosen: string) => {
-    const data = chosen.split(",").map((v, place) => ({ k: `materials.${place}._`, v }));
+    const data = (chosen.match(/\w+/g) ?? []).map((v, place) => ({ k: `materials.${place}._`, v }));
     return { data, files: [] } as unknown as FormContent;
   };
   const [before, own, present, joined] = states.map(contentOf);

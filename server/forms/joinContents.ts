@@ -93,7 +93,8 @@ export function joinContents(
   });
 
   const isTaken = new Set<string>();
-  const choices: DataEntry[] = [];
+  const joinedValues: DataEntry[] = [];
+  const joinedFields = new Set<string>();
   const contested = new Set<string>();
   for (const field of fields) {
     const [side] = decidedBy.size
@@ -115,16 +116,20 @@ export function joinContents(
     } else if (text !== otherText && !isDerived(field)) {
       const sides: Sides = [ours, former, others];
       const items = joinChoices(field, sides) ?? joinNotes(field, sides);
-      if (items) choices.push(...items);
-      else if (isSettled(field, { own: text, before: formerText, others: otherText })) isTaken.add(field);
+      if (items) {
+        joinedValues.push(...items);
+        joinedFields.add(field);
+        if (isSameData(ours.filesOf(field), former.filesOf(field))) isTaken.add(field); // they may have drawn there
+      } else if (isSettled(field, { own: text, before: formerText, others: otherText })) isTaken.add(field);
       else contested.add(field);
     }
   }
 
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => isTaken.has(fieldFor(key)));
-  const chosen = new Set(choices.map(({ k }) => fieldFor(k)));
-  const settled = chosen.size ? mixed.data.filter(({ k }) => !chosen.has(fieldFor(k))) : mixed.data;
-  const { data, files } = withKeys({ ...mixed, data: [...settled, ...choices] }, (key) =>
+  const settled = joinedFields.size
+    ? mixed.data.filter(({ k }) => !joinedFields.has(fieldFor(k)))
+    : mixed.data;
+  const { data, files } = withKeys({ ...mixed, data: [...settled, ...joinedValues] }, (key) =>
     order.keyIn(left, key),
   );
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
@@ -170,10 +175,15 @@ function joinChoices(field: string, sides: Sides): DataEntry[] | undefined {
 /** What both have pinned to one picture. On different ones, the notes of one would say something of the other. */
 function joinNotes(field: string, sides: Sides): DataEntry[] | undefined {
   const [mine, old, theirs] = sides.map((side) => side.notesOn(field));
-  if (!mine.notes.length || !theirs.notes.length) return undefined;
-  if (!isSameData(mine.files, old.files) || !isSameData(theirs.files, old.files)) return undefined;
+  if (!mine.length && !theirs.length) return undefined;
+  const [own, former, others] = sides.map((side) => side.filesOf(field));
+  const [picture, ...pictures] = [own, former, others].map((files) =>
+    files.filter((file) => file.startsWith("src:")),
+  );
+  if (!pictures.every((other) => isSameData(picture, other))) return undefined;
+  if (!isSameData(own, former) && !isSameData(others, former)) return undefined; // both have drawn on it
   // The others' come first, and keep their numbers.
-  const notes = readNotes(applyChange(mine.notes, old.notes, theirs.notes));
+  const notes = readNotes(applyChange(mine, old, theirs));
   return [{ k: field + NOTES, v: JSON.stringify(notes) }];
 }
 

@@ -168,6 +168,17 @@ test("two people's notes on one picture meet; where one of them has another pict
   expect(join(own, before, noted("a", ...theirs)).content.data).toEqual(
     noted("a", "1 Hem", "3 Hood", "4 Zip").data,
   );
+  const drawn = { ...own, files: [...own.files, { key: "photo", property: "canvasSrc", fileId: "circle" }] };
+  for (const sides of [
+    [drawn, noted("a", ...theirs)],
+    [noted("a", ...theirs), drawn],
+  ])
+    expect(join(sides[0], before, sides[1])).toMatchObject({ content: { files: drawn.files }, replaced: [] });
+  const emptied = visit([], { "": "a" });
+  expect(join(emptied, before, noted("a", ...theirs))).toMatchObject({
+    content: noted("a", "3 Hood"),
+    replaced: [],
+  });
   expect(join(own, before, noted("b", ...theirs))).toMatchObject({
     content: { data: own.data, files: own.files },
     replaced: ["photo"],
