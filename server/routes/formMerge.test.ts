@@ -232,6 +232,12 @@ test("new documents begin with what choosing the proposed items would store now"
   const former = { color: "R", "color-display": "Red", "color-filter": "cold", "color-code": "old" };
   // The list had no short values when this was proposed.
   const data = entries({ ...former, paint: "Crimson" });
+  const translated = [{ id: "1", t: "Leinen", tr: { en: "Linen" } }];
+  const fibers = (await admin.post("list/", { name: "Fibers", items: translated })).json;
+  const fiberList = { key: "_fiber", listId: fibers.listId, type: "user", saveCustomFields: false };
+  keyMap.push({ key: "fiber", listReference: fiberList }, { key: "fiber-display" });
+  const fiber = entries({ fiber: "Leinen", "fiber-display": "Leinen" });
+  data.push(...fiber);
   const template = { keyMap, defaultData: [{ name: "Set", data }] };
   const { templateId } = (await admin.post("template/", template)).json;
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, mapAllKeys: true });
@@ -243,7 +249,7 @@ test("new documents begin with what choosing the proposed items would store now"
   const present = (key: string) => ({
     ...{ [key]: "R", [`${key}-display`]: "Crimson", [`${key}-filter`]: "warm", [`${key}-code`]: "new" },
   });
-  expect(await merge([])).toEqual(entries({ ...present("color"), ...present("paint") }));
+  expect(await merge([])).toEqual([...entries({ ...present("color"), ...present("paint") }), ...fiber]);
   expect(await merge(data)).toEqual(data);
 });
 

@@ -40,7 +40,11 @@ export function withPresentItems(
       ({ f }) => f === value.details.get("-filter"),
     ]);
     if (!item) return value;
-    const stored = { text: storesTexts, customFields: Boolean(binding?.saveCustomFields) };
+    // A list with translations has names beside its texts, too.
+    const stored = {
+      text: storesTexts || value.details.has("-display"),
+      customFields: Boolean(binding?.saveCustomFields),
+    };
     return { ...value, v: itemValue(item), details: itemDetails(item, stored) };
   });
   return withDetails(present);
