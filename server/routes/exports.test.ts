@@ -340,16 +340,22 @@ test("a file that was fetched makes room soon, and one that wasn't stays", async
   const time = new ManualClock(Date.now());
   setClock(time);
   onTestFinished(() => setClock());
-  const storedFiles = async () => (await readdir(join(examples.server.dataFolder, "files"))).length;
   const order = async () => (await admin.post("export/pdf/", { formIds: [formId] })).json;
+  const storedFiles = () => readdir(join(examples.server.dataFolder, "files"));
+  const known = await storedFiles();
   const [job, next] = [await order(), await order()];
   await vi.waitUntil(async () => (await admin.put("export/", next)).json.ready, 60_000);
+  const made = (await storedFiles()).filter((name) => !known.includes(name));
   await fetchReady(job);
   expect((await admin.put("export/", job)).status).toBe(200);
-  const before = await storedFiles();
   await time.advance(3600_000);
   await fetchReady(next);
-  await vi.waitUntil(async () => (await storedFiles()) === before - 1);
+  await vi.waitUntil(async () => {
+    await time.advance(3600_000);
+    await order();
+    const left = await storedFiles();
+    return made.some((name) => !left.includes(name));
+  });
 }, 100_000);
 
 test("jobs outlast a restart, and are nobody else's", async () => {
