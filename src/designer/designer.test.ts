@@ -329,6 +329,17 @@ test("an edit reaches all selected components, and the canvas keeps its rules", 
   expect(properties.sheet.getSource()).toMatchObject({ fieldLabel: null, multiline: null });
 });
 
+test("what is being typed when another component is picked belongs to the one before", () => {
+  const { properties, select, items } = openDesigner([pageOf([text("a"), text("b")])]);
+  const { grid, properties: rows } = properties.sheet;
+  select("_a");
+  grid.editing.start(rows.find("fieldLabel")!, grid.columns.find("value")!);
+  grid.editing.edit?.field.enterText("Weight");
+  select("_b");
+  expect(items()).toMatchObject([{ fieldLabel: "Weight" }, { key: "b" }]);
+  expect(properties.sheet.getSource()).toMatchObject({ fieldLabel: null });
+});
+
 test("a box has room for what is in it in every layout, until its designer sets another", () => {
   const { editor, properties, node, select, items } = openDesigner([pageOf([])]);
   drop(editor, tool(editor, "container"));

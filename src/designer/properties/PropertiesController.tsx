@@ -55,7 +55,8 @@ export class PropertiesController {
 
   @action
   show(nodes: readonly FormEditorNode[]): void {
-    this.sheet.grid.editing.cancel();
+    const { editing } = this.sheet.grid;
+    if (!editing.complete()) editing.cancel(); // what is being typed belongs to the components before
     this.nodes = nodes;
     this.refresh();
   }
