@@ -25,8 +25,8 @@ beforeAll(async () => {
   const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
   const add = async (members: object) =>
     (await examples.admin.post("template/", { ...template, ...members })).json.templateId;
-  const hidesPrice = { rule: '{note} == "free"', fields: ["price"], style: {}, config: { hidden: true } };
-  originTemplate = await add({ name: "Order", conditionalStyles: [hidesPrice] });
+  const hidesNote = { rule: "{lot} == 13", fields: ["note"], style: {}, config: { hidden: true } };
+  originTemplate = await add({ name: "Order", conditionalStyles: [hidesNote] });
   targetTemplate = await add({ name: "Report", calculations, syncSettings: [{ shared: true }] });
 });
 afterAll(() => examples.server.end());
@@ -201,14 +201,14 @@ test("a row that was entered again alike still reaches the documents that follow
 });
 
 test("what a rule hides stays in the origin, but documents of an earlier server, which took it along, go on doing so", async () => {
-  const origin = await create({ lot: 1, price: 5 });
+  const origin = await create({ lot: 1, note: "one" });
   const [{ formId }] = (await makeFrom(origin)).forms;
-  await edit(origin, { price: 6, note: "free" });
-  expect(await valuesOf(formId)).toEqual({ lot: 1, note: "free" });
-  await edit(origin, { note: "" });
+  await edit(origin, { lot: 13, note: "two" });
+  expect(await valuesOf(formId)).toEqual({ lot: 13 });
+  await edit(origin, { lot: 1 });
   forgetGiven();
-  await edit(origin, { price: 7, note: "free" });
-  expect(await valuesOf(formId)).toMatchObject({ price: 7, note: "free" });
+  await edit(origin, { lot: 13, note: "three" });
+  expect(await valuesOf(formId)).toEqual({ lot: 13, note: "three" });
 });
 
 test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[]]>([
