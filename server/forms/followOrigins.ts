@@ -33,7 +33,7 @@ import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
-import { shownContent } from "./shownContent.ts";
+import { shownContents } from "./shownContent.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -271,23 +271,16 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
       const targetKey = mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const shownIn = shownContent(
-      // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
-      {
-        sources: contents,
-        origin: source,
-        relation,
-        target,
-        mapKey,
-        pluck: path,
-        keepsHidden: !known?.samples,
-      },
-      form.content,
-    );
-    const sources = contents.map((content, place) => {
+    const forms = contents.map((content, place) => {
       const origin = origins[place];
-      return content && origin && mix(firstContents(shownIn({ ...origin, content })), nothing, staysBehind);
+      return content && origin && { ...origin, content };
     });
+    // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
+    const keepsHidden = !known?.samples;
+    const making = { origin: source, relation, target, mapKey, pluck: path, keepsHidden };
+    const sources = shownContents(forms, making, form.content).map(
+      (content) => content && mix(firstContents(content), nothing, staysBehind),
+    );
     return mergeForms({ sources, origin: source, relation, target, pluck: path, ...known });
   };
   const before = merge(

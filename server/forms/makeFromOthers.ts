@@ -20,7 +20,7 @@ import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
-import { shownContent } from "./shownContent.ts";
+import { shownContents } from "./shownContent.ts";
 
 export const TOO_LONG =
   "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
@@ -156,18 +156,9 @@ function visibleContents(
   const mapKey = keyMapper(relation, target, pluck);
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
-  const contentOf = shownContent(
-    {
-      sources: sources.map(({ content }) => content),
-      origin,
-      relation,
-      target,
-      mapKey,
-      pluck,
-      keepsHidden: isReplacing, // of those that give way, nothing may be lost
-    },
-    { begunWith },
-  );
+  // Of those that give way, nothing may be lost.
+  const making = { origin, relation, target, mapKey, pluck, keepsHidden: isReplacing };
+  const contents = shownContents(sources, making, { begunWith });
 
   const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
   const goesOn = (key: string) => {
@@ -175,8 +166,8 @@ function visibleContents(
     return newKey === undefined || !(staysBehind(key, newKey) || comesToLight(heirs, key, newKey));
   };
   return {
-    visible: sources.map((source) =>
-      mix(access.shown(source, contentOf(source)), nothing, (key) => staysBehind(key, mapKey(key))),
+    visible: sources.map((source, place) =>
+      mix(access.shown(source, contents[place]), nothing, (key) => staysBehind(key, mapKey(key))),
     ),
     canReplace: sources.every((source) => filledKeys(access.shown(source)).every(goesOn)),
   };

@@ -4,8 +4,8 @@ import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import type { Form, FormContent } from "./Form.ts";
-import { shownContent } from "./shownContent.ts";
+import type { Form } from "./Form.ts";
+import { shownContents } from "./shownContent.ts";
 
 const relation = { rules: [] } as unknown as MergeRelation;
 
@@ -72,10 +72,8 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   const template = withFormerSettings(templateOf("2", after, isInRows), templateOf("1", before, isInRows));
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
-  const content = shownContent(
-    { sources: [form.content], origin: template, relation, target: template, mapKey: (key) => key },
-    { begunWith: "2" },
-  )(form);
+  const making = { origin: template, relation, target: template, mapKey: (key: string) => key };
+  const [content] = shownContents([form], making, { begunWith: "2" });
   const files = content.files.map(({ key, fileId }) => [key, fileId]);
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
 });
@@ -83,19 +81,10 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
 test("what somebody has entered in one document counts before what another only proposes, and a sum counts both", () => {
   const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
   const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));
-  const sources = contents as unknown as FormContent[];
-  const valuesAmong = (all: FormContent[], there = target, rules: MergeRelation["rules"] = []) => {
-    const making = {
-      sources: all,
-      origin,
-      relation: { ...relation, rules },
-      target: there,
-      mapKey: (key: string) => key,
-    };
-    const shown = shownContent(making, {});
-    return all.flatMap((content) =>
-      shown({ content, attachments: [] } as unknown as Form).data.map(({ v }) => v),
-    );
+  const sources = contents.map((content) => ({ content, attachments: [] })) as unknown as Form[];
+  const valuesAmong = (all: Form[], there = target, rules: MergeRelation["rules"] = []) => {
+    const making = { origin, relation: { ...relation, rules }, target: there, mapKey: (key: string) => key };
+    return shownContents(all, making, {}).flatMap(({ data }) => data.map(({ v }) => v));
   };
   expect([valuesAmong(sources), valuesAmong(sources.slice(0, 1))]).toEqual([["special"], ["usual"]]);
   const sum = [{ operation: Const.MERGE_RULES_SUM, operationKey: "a", primaryKeys: [] }];
@@ -107,7 +96,12 @@ test("what somebody has entered in one document counts before what another only 
 });
 
 test("what only the origin's rules hide stays there, unless the document gives way", () => {
-  const fields = ["verdict", "penalty"].map((key) => ({ xtype: "textfield", itemId: key, key }));
+  const fields = ["verdict", "penalty"].map((key) => ({
+    xtype: "textfield",
+    itemId: key,
+    key,
+    value: "none",
+  }));
   const table = {
     xtype: "table",
     itemId: "t",
@@ -129,14 +123,17 @@ test("what only the origin's rules hide stays there, unless the document gives w
     { k: "lines.1.article", v: "Shirt" },
   ];
   const form = { content: { data, files: [], rowNames: { lines: ["x", "y"] } }, attachments: [] };
-  const taken = (target: Template, keepsHidden = false) => {
-    const making = { sources: [], origin, relation, target, mapKey: (key: string) => key, keepsHidden };
-    return shownContent(making, {})(form as unknown as Form);
+  const untouched = { content: { data: [], files: [] }, attachments: [] };
+  const taken = (target: Template, keepsHidden = false, forms: object[] = [form]) => {
+    const making = { origin, relation, target, mapKey: (key: string) => key, keepsHidden };
+    return shownContents(forms as Form[], making, {})[0];
   };
-  const other = { ...origin, templateId: "2", conditionalStyles: [] };
+  const other = { ...origin, templateId: "2", conditionalStyles: [], pages: [] };
   expect(taken(other)).toMatchObject({
     data: [data[0], { k: "lines.0.article", v: "Shirt" }],
     rowNames: { lines: ["y"] },
   });
   expect([taken(other, true), taken(origin)].map((content) => content.data)).toEqual([data, data]);
+  const shown = taken(other, false, [untouched, form]).data;
+  expect(shown, "a hidden value is nothing beside what another shows").toEqual([{ k: "penalty", v: "none" }]);
 });

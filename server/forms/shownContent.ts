@@ -8,7 +8,7 @@ import { HidingRules } from "./HidingRules.ts";
 import { type KeyMapper, type MergeInput, madeOfAll } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 
-interface Making extends Pick<MergeInput, "sources" | "relation" | "target" | "pluck"> {
+interface Making extends Pick<MergeInput, "relation" | "target" | "pluck"> {
   origin: Template;
   mapKey: KeyMapper;
   /** Whether the new one gets what rules hide, too. */
@@ -16,36 +16,42 @@ interface Making extends Pick<MergeInput, "sources" | "relation" | "target" | "p
 }
 
 /**
- * Gives documents as their readers see them, for a new one that is made of them: with all that the new one's template wouldn't
- * say by itself, and without what rules hide that only the origin has.
+ * Documents as their readers see them, for a new one that is made of them: with all that the new one's template wouldn't say by
+ * itself, and without what rules hide that only the origin has.
  * @param begun the new document
  */
-export function shownContent(
-  { sources, origin, relation, target, mapKey, pluck, keepsHidden }: Making,
+export function shownContents<F extends Form | undefined>(
+  sources: readonly F[],
+  { origin, relation, target, mapKey, pluck, keepsHidden }: Making,
   begun: Pick<FormContent, "begunWith">,
-): (form: Form) => FormContent {
+): (FormContent | Extract<F, undefined>)[] {
   const handover = new Handover<FileRef>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
   const schema = new RowSchema(origin);
+  const takesHidden = keepsHidden || origin.templateId === target.templateId;
+  const hiding = sources.map((form) => form && rules.hiddenIn(form));
   // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
-  const entries = sources.length > 1 ? sources.flatMap((content) => content?.data ?? []) : [];
-  const entered = new Set(entries.flatMap(({ k, v }) => (isBlank(v) || isInRow(k) ? [] : mapKey(k))));
-  const hidesAlike = origin.templateId === target.templateId;
+  const enteredIn = (form: F, place: number) =>
+    (form?.content.data ?? []).flatMap(({ k, v }) =>
+      isBlank(v) || isInRow(k) || (!takesHidden && hiding[place]?.(k)) ? [] : mapKey(k),
+    );
+  const entered = new Set(sources.length > 1 ? sources.flatMap(enteredIn) : []);
   const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
   // A sum has to count them all, also where the new document would propose the same.
   const isCounted = (key: string) => (sources.length > 1 || isInRow(key)) && isMadeOfAll(mapKey(key) ?? "");
-  return (form) => {
+  return sources.map((form, place) => {
+    const isHidden = hiding[place];
+    if (!form || !isHidden) return undefined as Extract<F, undefined>;
     const { content } = form;
-    const isHidden = rules.hiddenIn(form);
     const proposals = handover
       .proposalsIn(content, isCounted)
       .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
     const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
-    if (keepsHidden || hidesAlike) return whole;
+    if (takesHidden) return whole;
     const shown = mix(whole, nothing, isHidden);
     // The row that a document is made from is known by its place.
     return pluck ? shown : withoutEmptiedRows(shown, whole, schema);
-  };
+  });
 }
 
 function withoutEmptiedRows(content: FormContent, before: FormContent, schema: RowSchema): FormContent {
