@@ -100,8 +100,9 @@ export class FormWriter {
 
     const tags = this.#changeTags(form, taken, content.tags);
     // What the editor has just set says something of this edit.
-    const isOlder = (tagId: string) => form.content.tags.includes(tagId) && !repeats?.tags?.includes(tagId);
-    const kept = tags.filter((tagId) => !(store.tags.get(tagId)?.clearOnEdit && isOlder(tagId)));
+    const isOwn = (tagId: string) =>
+      repeats?.tags?.includes(tagId) || (content.tags.includes(tagId) && !taken.includes(tagId));
+    const kept = tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit || isOwn(tagId));
     // Whoever uses a one-time edit uses it up for all who had one.
     const isEdit = !repeats || repeats.digest;
     const usesGrant =

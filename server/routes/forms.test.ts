@@ -383,6 +383,7 @@ test("a tag takes the place of another one of its group, and changes nothing for
   const reviewed = async (id: string) => {
     const open = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
     const now = [tags.Urgent, tags["In Review"]];
+    await admin.put(`form/${formId}/tag/${tags["In Review"]}`); // a colleague means the same
     return (await inspector.put(`form/${formId}`, { ...open, id, tags: now, data: [{ k: "order", v: id }] }))
       .json.tags;
   };
