@@ -251,10 +251,13 @@ test("a field that gets another data key stays as restricted as it was, and open
   const box = { xtype: "dynamicpanel", itemId: "_box", key: "r", items: [field("_cost", "a")] };
   const moved = page(box, field("_note", "a"), field("_code", "d"));
   const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  const copied = await admin.post("template/", { ...sent, pages: moved, copiedFrom: templateId });
   const upload = { id: "copy", lastChange, pages: moved, accessRestriction };
   await admin.put(`template/${templateId}`, upload);
   await admin.put(`template/${templateId}`, upload); // as after a lost answer
-  const restriction = (await inspector.get(`template/${templateId}`)).json.accessRestriction;
-  const levels = ["r.a", "a", "b", "c", "d"].map((key) => restrictionLevel(restriction, key));
-  expect(levels).toEqual([2, 2, 0, 1, 1]);
+  for (const id of [templateId, copied.json.templateId]) {
+    const restriction = (await inspector.get(`template/${id}`)).json.accessRestriction;
+    const levels = ["r.a", "a", "b", "c", "d"].map((key) => restrictionLevel(restriction, key));
+    expect(levels).toEqual([2, 2, 0, 1, 1]);
+  }
 });

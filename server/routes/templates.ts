@@ -29,6 +29,7 @@ import { mustBeFree } from "../templates/mustBeFree.ts";
 import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { settingsOf } from "../templates/settingsOf.ts";
+import { stayRestricted } from "../templates/stayRestricted.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
@@ -236,8 +237,9 @@ export function templateRoutes(app: Api, { store }: Server): void {
     };
     const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
+    const made = known ? stayRestricted(changed, known) : changed;
     const template = store.templates.put(
-      old ? followFields(store, withFormulaTimes(withFormerSettings(changed, old), old), old) : changed,
+      old ? followFields(store, withFormulaTimes(withFormerSettings(changed, old), old), old) : made,
     );
     return viewTemplate(store, caller, template);
   }
