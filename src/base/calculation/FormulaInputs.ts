@@ -74,7 +74,8 @@ export class FormulaInputs {
     if (choices.length) return { value: choices.length > 1 ? choices.map(({ v }) => v) : choices[0].v };
     if (!name.includes(".") || !source.includes(".")) return valueAt(source);
     if (name !== pattern) return valueAt(keyInRow(name, source));
-    const records = document.getRecords(source, false, type, rows.listed);
+    const isOfSeveral = source !== pattern && calculationEngine.getDataFieldType(`${source}._`) !== null;
+    const records = document.getRecords(isOfSeveral ? `${source}._` : source, false, type, rows.listed);
     return {
       records: records.map(({ k, v }) => ({
         k: source === name ? k : transferKey(k, name),

@@ -63,6 +63,21 @@ test("a text field and its formulas know what was chosen in a field of several c
   expect(find<BaseField>("copy").isEmpty).toBe(true);
 });
 
+test("in each row, formulas read the choices of a field that is shown again there, without their names", () => {
+  const items = [
+    { xtype: "vexo-tagfield", key: "colours" },
+    ...["copy", "code"].map((key) => ({ xtype: "textfield", key })),
+  ];
+  const components = [{ xtype: "dynamicpanel", key: "d", items: [{ xtype: "container", items }] }];
+  const template = {
+    repeaters: [{ from: "d.colours", to: ["d.copy"] }],
+    calculations: [{ formula: "'C-' + {d.copy}", display: "{d.code}" }],
+  };
+  const data = { "d.0.colours.0._": "R", "d.0.colours.0._-display": "Red", "d.1.colours.0._": "B" };
+  const { find } = openTestForm(components, { template, data });
+  expect([0, 1].map((row) => find(`d.${row}.code`).get("value"))).toEqual(["C-R", "C-B"]);
+});
+
 test("a field of several choices shows what was chosen in a list, also when opened again", () => {
   const components = [
     { xtype: "combo", key: "colour", store: { records: [{ t: "Green", v: "G" }] }, valueField: "v" },
