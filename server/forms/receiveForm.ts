@@ -105,9 +105,13 @@ function receiveEdit(
   const before = known ?? form.content;
   const changed = changedContent(access, form, sent, before);
   const template = access.store.templates.get(sent.templateId);
+  // Files that others have attached since say nothing of the editor's rows.
+  const knownFiles = form.attachments.filter(
+    ({ owner, createdAt }) => owner === access.caller.userId || isBefore({ lastChange: createdAt }, before),
+  );
   const own =
     basis.isOutdated && template
-      ? withOwnRows(changed, { before, attachments: form.attachments }, template, sent.id)
+      ? withOwnRows(changed, { before, attachments: knownFiles }, template, sent.id)
       : changed;
   const joining = joinedWithOthers(access, form, { own, before, basis });
   const joined = joining.content;

@@ -48,6 +48,28 @@ test("a file that is attached to a row during an edit belongs to that row here, 
   expect(await keysFor("findings.new.")).toEqual(["findings.proof"]);
 });
 
+test("a colleague's file in an empty row doesn't make it one with the row that another editor has begun", async () => {
+  const { admin, inspector } = examples;
+  const { formId } = (await inspector.post("form/", { templateId, data: [] })).json;
+  const path = `form/${formId}`;
+  const outdated = (await inspector.get(`${path}?applyLock=true`)).json;
+  await admin.delete(`${path}/lock`);
+  const taken = (await admin.get(`${path}?applyLock=true`)).json;
+  await attach(admin, `${path}/attach/?key=findings.0.proof&row=${encodeURIComponent("findings.#0.")}`, [
+    "a.svg",
+  ]);
+  await admin.put(path, { ...taken, data: [{ k: "findings.0.spot", v: "Hole" }] });
+  await inspector.put(path, { ...outdated, id: "phone", data: [{ k: "findings.0.remark", v: "Oil" }] });
+  const { data, attachments } = (await admin.get(path)).json;
+  expect(data).toEqual(
+    expect.arrayContaining([
+      { k: "findings.0.spot", v: "Hole" },
+      { k: "findings.1.remark", v: "Oil" },
+    ]),
+  );
+  expect(attachments).toMatchObject([{ keys: ["findings.0.proof"] }]);
+});
+
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {
   const { admin, inspector, partner } = examples;
   const { formId } = (await inspector.post("form/", { templateId, title: "With attachments" })).json;
