@@ -51,14 +51,18 @@ test("a text field and its formulas know what was chosen in a field of several c
     ...["copy", "code"].map((key) => ({ xtype: "textfield", key })),
   ];
   const calculations = [{ formula: "'C-' + {copy}", display: "{code}" }];
-  const template = { repeaters: [{ from: "colours", to: ["copy"] }], calculations };
+  components.push({ xtype: "combo", key: "list" });
+  const template = { repeaters: [{ from: "colours", to: ["copy", "list"] }], calculations };
   const data = { "colours.0._": "R", "colours.0._-display": "Red" };
   const { find } = openTestForm(components, { template, data });
   expect([find<BaseField>("copy").getValue(), find("code").get("value")]).toEqual(["Red", "C-R"]);
   find<BaseField>("colours").setValue(["Blue"]);
   expect(find("code").get("value")).toBe("C-Blue");
   find<BaseField>("colours").setValue(["Blue", "Green"]);
-  expect(find<BaseField>("copy").getValue()).toBe("Blue, Green");
+  expect(["copy", "list"].map((key) => find<BaseField>(key).getValue())).toEqual([
+    "Blue, Green",
+    "Blue, Green",
+  ]);
   find<BaseField>("colours").setValue([]);
   expect(find<BaseField>("copy").isEmpty).toBe(true);
 });

@@ -20,7 +20,9 @@ export function readItem(
   proposedName: unknown = null,
 ): unknown {
   const isList = field instanceof ComboBox && controlType(field.type).keyMapDefs; // times are chosen, too
-  if (!isList) return (Array.isArray(value) && chosenText(form.document, dataKey)) || value;
+  if (Array.isArray(value) && !(isList && field.multiSelect))
+    return chosenText(form.document, dataKey) || value;
+  if (!isList) return value;
   if (value === null) return value;
   const text = form.document.getValue(`${dataKey}-display`) ?? proposedName;
   const f = form.document.getValue(`${dataKey}-filter`);
