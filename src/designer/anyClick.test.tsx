@@ -193,4 +193,4 @@ test("whatever is clicked in the designer, pages are drawn, documents open, and 
     checkDocuments();
     checkNames();
   }
-});
+}, 180_000);

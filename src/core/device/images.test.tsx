@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { getMarkerFromEXIF, resizeAndCrop, resizeImage, turnImage } from "./images";
 
 function picture(width: number, height: number, type = "image/png"): string {
@@ -50,6 +51,8 @@ test("what is no picture fails", async () => {
 });
 
 test("a photo tells where it was taken", async () => {
+  setClock(new ManualClock()); // a busy machine can be slower than users wait
+  onTestFinished(() => setClock());
   const marker = (image: string) => new Promise((resolve) => getMarkerFromEXIF(image, resolve));
   const plain = picture(8, 8, "image/jpeg");
   expect(await marker(plain)).toEqual({});

@@ -105,9 +105,10 @@ test("markup in a message can't act, and a component's name is text", async () =
 });
 
 test("a short message stays 3 s from its own showing, and there is only one", async () => {
+  const shown = () => document.querySelector(".ghostmsg")?.textContent;
+  await expect.poll(shown, "of other tests").toBeUndefined();
   const clock = new ManualClock();
   setClock(clock);
-  const shown = () => document.querySelector(".ghostmsg")?.textContent;
   UI.ghostMsg("First");
   await clock.advance(2000);
   UI.ghostMsg("Second<br>line");
