@@ -106,7 +106,7 @@ test("markup in a message can't act, and a component's name is text", async () =
 
 test("a short message stays 3 s from its own showing, and there is only one", async () => {
   const shown = () => document.querySelector(".ghostmsg")?.textContent;
-  await expect.poll(shown, "of other tests").toBeUndefined();
+  await expect.poll(shown).toBeUndefined(); // those of other tests are gone
   const clock = new ManualClock();
   setClock(clock);
   UI.ghostMsg("First");
