@@ -294,6 +294,15 @@ test("a dragged range is copied, and pasted where the focus goes", async () => {
   expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
 });
 
+test("a press on another cell leaves the caret where something is typed: phones would scroll back to it", async () => {
+  const grid = itemGrid(6, { selection: new CellSelection<Item>() });
+  show(grid);
+  await page.getByText("Item 0").click();
+  await userEvent.keyboard("abc");
+  cell(4, "name").dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, pointerType: "touch" }));
+  expect([grid.focus.record?.id, getSelection()?.rangeCount]).toEqual([4, 1]);
+});
+
 test("the corner of a selection fills up to the last row that it met, released anywhere, and nothing after Escape", async () => {
   const selection = new CellSelection<Item>({ extensible: true });
   const grid = itemGrid(6, { selection, readOnly: true });

@@ -76,7 +76,10 @@ function outsideEditor({ target }: Event): boolean {
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   if (!hit.record || hit.event.button !== 0) return;
   if (grid.selection.selectsCells) {
-    getSelection()?.removeAllRanges(); // a text that is selected elsewhere would be copied in place of the cells
+    // A text that is selected elsewhere would be copied in place of the cells. A mere caret stays: taking it from a field that
+    // is scrolled away brings that back into view, and the click would hit another row.
+    const selected = getSelection();
+    if (!selected?.isCollapsed) selected?.removeAllRanges();
     if (!hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
   }
   const { selection } = grid;
