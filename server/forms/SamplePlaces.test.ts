@@ -1,30 +1,27 @@
 import { expect, test } from "vitest";
-import { RowOrder, RowSchema } from "./DocumentRows.ts";
+import { RowSchema } from "./DocumentRows.ts";
 import { SamplePlaces, type SampleRuns } from "./SamplePlaces.ts";
 
-test("each document's garments keep their places in a size chart, whichever of them measures more or fewer", () => {
-  const order = new RowOrder(new RowSchema({ keyMap: [{ key: "chart.sizes.name" }] as never }));
-  let known: SampleRuns = {};
-  const placesOf = (...counts: number[]) => {
-    const places = new SamplePlaces(known);
-    const found = counts.map((count, document) => {
-      const keys = Array.from({ length: count }, (_, sample) => `chart.0.sizes.0.measurements.${sample}._`);
-      return places.keysFor(document, keys, order).map((key) => Number(key.split(".")[5]));
-    });
-    known = places.runs;
-    return found;
-  };
-  expect(placesOf(2, 2)).toEqual([
-    [0, 1],
-    [2, 3],
-  ]);
-  expect(placesOf(3, 2)).toEqual([
-    [0, 1, 4],
-    [2, 3],
-  ]);
-  expect(placesOf(1, 3)).toEqual([[0], [2, 3, 5]]);
-  expect(placesOf(3, 3)).toEqual([
-    [0, 1, 4],
-    [2, 3, 5],
-  ]);
-});
+test.each(["chart", "rooms.0.chart"])(
+  "each document's garments keep their places in a size chart, whichever measures more or fewer: %s",
+  (chart) => {
+    const keys = ["name", "measurements._"].map((key) => `${chart.replace(".0", "")}.sizes.${key}`);
+    const schema = new RowSchema({ keyMap: keys.map((key) => ({ key })) as never });
+    let known: SampleRuns = {};
+    const placesOf = (...counts: number[]) => {
+      const places = new SamplePlaces(known);
+      const documents = counts.flatMap((count, document) => Array<number>(count).fill(document));
+      const values = documents.map((document, index) => {
+        const sample = index - documents.indexOf(document);
+        return { k: `${chart}.${document}.sizes.0.measurements.${sample}._`, v: 1, details: new Map() };
+      });
+      const placed = places.apart({ values, rowNames: {} }, documents, schema);
+      known = places.runs;
+      return placed.map(({ k }) => Number(k.split(".").at(-2)));
+    };
+    expect(placesOf(2, 2)).toEqual([0, 1, 2, 3]);
+    expect(placesOf(3, 2)).toEqual([0, 1, 4, 2, 3]);
+    expect(placesOf(1, 3)).toEqual([0, 2, 3, 5]);
+    expect(placesOf(3, 3)).toEqual([0, 1, 4, 2, 3, 5]);
+  },
+);

@@ -1,4 +1,6 @@
-import { idOf, type RowOrder } from "./DocumentRows.ts";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
+import { DocumentRows, idOf, type RowSchema } from "./DocumentRows.ts";
 
 /** Samples that stand side by side, and come from one document. */
 interface Run {
@@ -10,7 +12,7 @@ interface Run {
 /** The samples of each size that a chart has measured. */
 export type SampleRuns = Readonly<Record<string, readonly Run[]>>;
 
-const SAMPLE = /^([^.]+\.\d+\.sizes\.\d+\.measurements\.)(\d+)\._$/s;
+const SAMPLE = /^(.+\.sizes\.\d+\.measurements\.)(\d+)\._$/s;
 
 /**
  * Where the samples of several documents stand in one size chart: garment 1 of Monday is another one than garment 1 of Tuesday.
@@ -27,18 +29,28 @@ export class SamplePlaces {
     return Object.fromEntries(this.#runs);
   }
 
-  /** The keys of one document's values. All rows of a chart measure the same samples. */
-  keysFor(document: number, keys: readonly string[], order: RowOrder): string[] {
+  /**
+   * Values with the samples of each document apart. All rows of a chart measure the same samples.
+   * @param documents which one each value comes from
+   */
+  apart(
+    { values, rowNames }: { values: FieldValue[]; rowNames: RowNames },
+    documents: readonly number[],
+    schema: RowSchema,
+  ): FieldValue[] {
+    if (!values.some(({ k }) => SAMPLE.test(k))) return values;
+    const rows = new DocumentRows({ data: values, files: [], rowNames }, schema);
     const own = new Map<string, Run[]>();
-    return keys.map((key) => {
-      // Charts in rows need no more: each document has rows of its own.
-      const [, path, sample] = SAMPLE.exec(key) ?? [];
-      const size = path && order.rowAround(key);
-      if (!size) return key;
+    return values.map((value, index) => {
+      const [, path, sample] = SAMPLE.exec(value.k) ?? [];
+      const size = path && rows.rowAround(value.k);
+      if (!size) return value;
       const id = idOf(size.row);
-      const runs = own.get(id) ?? (this.#runs.get(id) ?? []).filter((run) => run.document === document);
-      own.set(id, runs);
-      return `${path}${this.#placeOf(Number(sample), { id, document, runs })}._`;
+      const document = documents[index];
+      const ownId = `${document} ${id}`;
+      const runs = own.get(ownId) ?? (this.#runs.get(id) ?? []).filter((run) => run.document === document);
+      own.set(ownId, runs);
+      return { ...value, k: `${path}${this.#placeOf(Number(sample), { id, document, runs })}._` };
     });
   }
 

@@ -93,8 +93,9 @@ export function mergeForms(input: MergeInput): Merged {
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   /** The samples, sizes or items of all documents: the third of one can be the first of another. */
   const blocks = new Map<string, NameList>();
-  const samples = input.samples && new SamplePlaces(input.samples);
   const values: FieldValue[] = [];
+  /** Which document each value comes from. */
+  const documents: number[] = [];
   const media: Media<FileRef>[] = [];
   const marks: DataEntry[] = [];
   const rows = new RowCounts(partOf);
@@ -119,9 +120,10 @@ export function mergeForms(input: MergeInput): Merged {
     const placed = new DocumentRows({ data: ownValues, files: [] }, ownSchema);
     placed.addBlocksTo(blocks);
     const order = new RowOrder(ownSchema, blocks);
-    const places = ownValues.map(({ k }) => placed.keyIn(order, k) ?? k);
-    const keys = samples?.keysFor(index, places, order) ?? places;
-    for (const [place, value] of ownValues.entries()) values.push({ ...value, k: keys[place] });
+    for (const value of ownValues) {
+      values.push({ ...value, k: placed.keyIn(order, value.k) ?? value.k });
+      documents.push(index);
+    }
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
       return key ? { ...file, key } : [];
@@ -143,8 +145,10 @@ export function mergeForms(input: MergeInput): Merged {
     ownSchema,
     input.groups,
   );
+  const samples = input.samples && new SamplePlaces(input.samples);
+  const placed = samples?.apart(joined, documents, ownSchema) ?? joined.values;
   const pictures = withMedia(chosenMedia(joined.media, rules));
-  const combined = combine(withEachChoiceOnce(joined.values, endInTarget), rules);
+  const combined = combine(withEachChoiceOnce(placed, endInTarget), rules);
   return {
     data: [...withDetails(combined), ...pictures.notes],
     files: pictures.files,
