@@ -111,7 +111,7 @@ export class Calculations {
   #register(derived: Derived): void {
     for (const name of derived.names) {
       this.#index.add(name, derived);
-      const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
+      const source = this.form.repeaters.sourceOf(removeKeyIndices(name).replace(/\._$/, ""));
       // The source can have become a field of several choices.
       for (const key of source ? [source, `${source}._`] : []) this.#index.add(key, derived);
     }

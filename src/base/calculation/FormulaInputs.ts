@@ -66,6 +66,9 @@ export class FormulaInputs {
     if (variable) return variable;
 
     const pattern = removeKeyIndices(name);
+    // What shows another field's value has no choices of its own.
+    if (pattern.endsWith("._") && repeaters.sourceOf(pattern.slice(0, -2)))
+      return this.#read(name.slice(0, -2), rows);
     const source = repeaters.sourceOf(pattern) ?? pattern;
     const type = calculationEngine.getDataFieldType(source) ?? undefined;
 

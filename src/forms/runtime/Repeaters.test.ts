@@ -82,12 +82,14 @@ test("in each row, formulas read the choices of a field that is shown again ther
   expect([0, 1].map((row) => find(`d.${row}.code`).get("value"))).toEqual(["C-R", "C-B"]);
 });
 
-test("a field of several choices shows what was chosen in a list, also when opened again", () => {
+test("a field of several choices and its formulas show what was chosen in a list, also when opened again", () => {
   const components = [
     { xtype: "combo", key: "colour", store: { records: [{ t: "Green", v: "G" }] }, valueField: "v" },
     { xtype: "vexo-tagfield", key: "copy", valueField: "v" },
+    { xtype: "textfield", key: "code" },
   ];
-  const template = { repeaters: [{ from: "colour", to: ["copy"] }] };
+  const calculations = [{ formula: "'C-' + {copy._}", display: "{code}" }];
+  const template = { repeaters: [{ from: "colour", to: ["copy"] }], calculations };
   const data = { colour: "R", "colour-display": "Red" };
   const { find, form } = openTestForm(components, { template, data });
   const texts = () => {
@@ -96,7 +98,7 @@ test("a field of several choices shows what was chosen in a list, also when open
   };
   expect(texts()).toEqual(["Red"]);
   find<BaseField>("colour").setValue("G");
-  expect(texts()).toEqual(["Green"]);
+  expect([...texts(), find("code").get("value")]).toEqual(["Green", "C-G"]);
   find<BaseField>("colour").setValue(null);
   expect(texts()).toEqual([]);
 });
