@@ -48,11 +48,14 @@ test("the keyboard goes on where it was, after a document, related documents and
   await expect.poll(() => activeRow("Documents")).toContain("LR-2417");
 
   await page.keyboard.press("ArrowUp");
+  await expect.poll(() => activeRow("Documents")).not.toContain("LR-2417");
+  // Which of the examples is the latest depends on the hour.
+  const [name] = /FO-10244|Bræ Parka/.exec(String(await activeRow("Documents"))) ?? [];
   await page.keyboard.press("ArrowRight");
-  await expect.poll(() => activeRow("Related documents")).toContain("FO-10244");
+  await expect.poll(() => activeRow("Related documents")).toContain(name);
   await page.keyboard.press("Control+Home");
   await page.keyboard.press("ArrowLeft");
-  await expect.poll(() => activeRow("Documents")).toContain("FO-10244");
+  await expect.poll(() => activeRow("Documents")).toContain(name);
 
   const bell = page.getByRole("button", { name: "Notifications" });
   const clickAsSafari = () => bell.dispatchEvent("click"); // the button doesn't get the focus
