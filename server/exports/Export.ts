@@ -16,6 +16,8 @@ export interface ExportJob extends Owned {
   isBegun?: boolean;
   /** The finished file, or else why there will be none. */
   fileId?: string;
+  /** In bytes. */
+  size?: number;
   failure?: string;
 }
 

@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -12,6 +14,9 @@ const KEPT_FOR = 7 * 24 * 3600 * 1000;
 
 /** A file that was fetched stays so long, in milliseconds: the line may break before the browser has all of it. */
 const KEPT_WHEN_FETCHED = 10 * 60 * 1000;
+
+/** In bytes, the files of one user together: the oldest give way to a new one, which can have 4 GB. */
+const MOST_KEPT = 5 * 1024 ** 3;
 
 /** Whoever waits for a file asks for it again within this time, in milliseconds. */
 const ASKED_AGAIN = 10_000;
@@ -95,7 +100,11 @@ export class ExportQueue {
       // Read again now: the contents of all that wait could fill the memory.
       const file = await this.#plan(job, caller);
       const { fileId } = await files.add((path) => writeFile(file, path), file.type, job);
-      await store.transaction(() => store.exports.change(job, { fileId }));
+      const { size } = await stat(join(files.folder, fileId));
+      await store.transaction(() => {
+        store.exports.change(job, { fileId, size });
+        this.#makeRoom(job.userId);
+      });
     } catch (error) {
       const failure = `"${job.name}" couldn't be made.`;
       await store.transaction(() => store.exports.change(job, { failure }));
@@ -111,10 +120,21 @@ export class ExportQueue {
   }
 
   #dropExpired(): void {
-    const { store, files } = this.server;
-    for (const { exportId, fileId } of store.exports.by("all", "", { before: clock.now() })) {
-      if (fileId) files.remove(fileId);
-      store.exports.remove(exportId);
+    for (const job of this.server.store.exports.by("all", "", { before: clock.now() })) this.#drop(job);
+  }
+
+  #makeRoom(userId: string): void {
+    let kept = 0;
+    for (const job of this.server.store.exports.by("all", "", { descending: true })) {
+      if (job.userId !== userId || !job.fileId) continue;
+      kept += job.size ?? 0;
+      if (kept > MOST_KEPT) this.#drop(job);
     }
+  }
+
+  #drop({ exportId, fileId }: ExportJob): void {
+    const { store, files } = this.server;
+    if (fileId) files.remove(fileId);
+    store.exports.remove(exportId);
   }
 }

@@ -1,4 +1,5 @@
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -97,8 +98,10 @@ type ValuesUnder = (key: string) => unknown[];
 /** Reads a document where the caller sees it: in the given row, or in one around it, where a key lies there. */
 export function valuesOf(access: FormAccess, form: Form, pluck = ""): ValuesUnder {
   const template = access.store.templates.get(form.content.templateId);
-  const data = presentValues(template?.keyMap ?? [])(access.shown(form).data);
+  let data: readonly DataEntry[] | undefined; // most relations ask for none
   return (key) => {
+    if (!key) return [undefined];
+    data ??= presentValues(template?.keyMap ?? [])(access.shown(form).data);
     const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
     const dataKey = row + key.slice(removeKeyIndices(row).length);
     const values = data.filter(({ k }) => k.replace(CHOICE, "._") === dataKey).map(({ v }) => v);

@@ -370,6 +370,18 @@ test("jobs outlast a restart, and are nobody else's", async () => {
   expect((await examples.partner.post("export/pdf/", { formIds: [formId] })).status).toBe(404);
 }, 120_000);
 
+test("a user's oldest files give way when they take too much room", async () => {
+  const order = async () => (await admin.post("export/pdf/", { formIds: [formId] })).json;
+  const [large, small] = [await order(), await order()];
+  await Promise.all([fetchReady(large), fetchReady(small)]);
+  await restart(async (store) => {
+    const stored = store.exports.get(large.exportId)!;
+    await store.transaction(() => store.exports.change(stored, { size: 5 * 1024 ** 3 }));
+  });
+  await fetchReady(await order());
+  expect((await admin.put("export/", large)).status).toBe(404);
+}, 100_000);
+
 test("an order that has ended the server isn't begun again", async () => {
   const { json: job } = await admin.post("export/pdf/", { formIds: [inspection.formId] });
   await restart(async (store) => {
