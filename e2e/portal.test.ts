@@ -57,7 +57,10 @@ test("documents are found, the search is saved, the place is kept, and work goes
   await button(page, "Refresh").click();
   await page.getByRole("heading", { name: "Lost connection" }).waitFor();
   await vexo.startAgain();
-  await button(page, "Retry").click();
+  // The page can be quicker to find the server again: then the button is gone.
+  await button(page, "Retry")
+    .click({ timeout: 5000 })
+    .catch(() => undefined);
   await counter.getByText("42 Results").waitFor();
 });
 
