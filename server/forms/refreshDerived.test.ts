@@ -111,3 +111,24 @@ test("what is counted in the rows of a document that is made of others counts fo
   const results = withOwnResults({ data, files: [] }, data, template);
   expect(results.find(({ k }) => k === "result")?.v).toBe("Rejected");
 });
+
+test("a formula that names a value's text reads the value where the field, no list any more, stores no text", () => {
+  const template = {
+    keyMap: ["colour", "lines.size", "says", "lines.says"].map((key) => ({ key, type: "string" })),
+    calculations: [
+      { display: "{says}", formula: "{colour-display}" },
+      { display: "{lines.says}", formula: 'join([{colour-display}, {lines.size-display}], " ")' },
+    ],
+  } as unknown as Template;
+  const data = Object.entries({ colour: "red", "lines.0.size": "S", "lines.1.size": "M" }).map(([k, v]) => ({
+    k,
+    v,
+  }));
+  const refreshed = refreshDerived(
+    { data, files: [] } as unknown as FormContent,
+    ["colour", "lines.0.size"],
+    template,
+  );
+  const results = refreshed.data.filter(({ k }) => k.endsWith("says")).map(({ v }) => v);
+  expect(results).toEqual(["red", "red S", "red M"]);
+});

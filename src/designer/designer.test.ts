@@ -501,7 +501,8 @@ test("what names a field's value still finds it once the field is of another kin
   expect(await named("vexo-tagfield")).toEqual(["{a._-display}", "{a._}", "{a._-display} + {a._}"]);
   expect(template.defaultData[0].data).toEqual([{ k: "a.0._", v: "CO" }]);
   expect(await named("combo")).toEqual(["{a-display}", "{a}", "{a-display} + {a}"]);
-  expect(await named("textfield")).toEqual(["{a}", "{a}", "{a} + {a}"]);
+  expect(await named("textfield")).toEqual(["{a-display}", "{a}", "{a-display} + {a}"]);
+  expect(template.isValidFormulaVariable("a-display")).toBe(true);
 });
 
 test.each([

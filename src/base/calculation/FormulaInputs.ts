@@ -1,5 +1,6 @@
 import type { DocumentData } from "../entries/DocumentData";
 import type { NumberMarks } from "../numbers/numberFormat";
+import { NAME } from "../templates/namesOrValues";
 import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices, transferKey } from "../text/strings";
 import { valueOfType } from "../values/valueOfType";
@@ -66,6 +67,10 @@ export class FormulaInputs {
     if (variable) return variable;
 
     const pattern = removeKeyIndices(name);
+    const isKnown = (key: string) => calculationEngine.getDataFieldType(key) !== null;
+    // Where no name is stored beside a value, it stands for itself.
+    if (name.endsWith(NAME) && !isKnown(name) && isKnown(name.slice(0, -NAME.length)))
+      return withNames(this.#read(name.slice(0, -NAME.length), rows));
     // What shows another field's value has no choices of its own.
     if (pattern.endsWith("._") && repeaters.sourceOf(pattern.slice(0, -2)))
       return this.#read(name.slice(0, -2), rows);
@@ -77,7 +82,7 @@ export class FormulaInputs {
     if (choices.length) return { value: choices.length > 1 ? choices.map(({ v }) => v) : choices[0].v };
     if (!name.includes(".") || !source.includes(".")) return valueAt(source);
     if (name !== pattern) return valueAt(keyInRow(name, source));
-    const isOfSeveral = source !== pattern && calculationEngine.getDataFieldType(`${source}._`) !== null;
+    const isOfSeveral = source !== pattern && isKnown(`${source}._`);
     const records = document.getRecords(isOfSeveral ? `${source}._` : source, false, type, rows.listed);
     return {
       records: records.map(({ k, v }) => ({
@@ -86,6 +91,10 @@ export class FormulaInputs {
       })),
     };
   }
+}
+
+function withNames(values: FormulaInput): FormulaInput {
+  return "value" in values ? values : { records: values.records.map(({ k, v }) => ({ k: k + NAME, v })) };
 }
 
 function inRows(input: FormulaInput, rows: RowSet): FormulaInput {

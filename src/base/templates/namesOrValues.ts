@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 
-const NAME = "-display";
+/** How the key of the name ends that is stored beside a value. */
+export const NAME = "-display";
 
 /** What a name in a text reads. "colour-display" stands for the value itself where no other name is stored beside it. */
 export function namesOrValues(

@@ -69,7 +69,12 @@ export function isValidFormulaVariable(
 ): boolean {
   const bare = (KEY_PATH.test(variable) ? removeKeyIndices(variable) : variable).replace(/-$/, "");
   const { key, name } = indexOf(keyMap);
-  return key.has(bare) || name.has(bare) || getCalculationVariables(calculations).includes(bare);
+  return (
+    key.has(bare) ||
+    key.has(bare.replace(/-display$/, "")) ||
+    name.has(bare) ||
+    getCalculationVariables(calculations).includes(bare)
+  );
 }
 
 /** The names of the variables that a template's calculations fill. */

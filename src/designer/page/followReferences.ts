@@ -2,6 +2,7 @@ import { withConvertedChoices } from "../../base/calculation/convertedChoices";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
+import { NAME } from "../../base/templates/namesOrValues";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
@@ -39,8 +40,12 @@ export function followConverted(template: Template, before: Template["keyMap"]):
   const named = { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles };
   const variables = template.getCalculationVariables();
   const convert = withConvertedChoices(template.keyMap);
+  // What names a value's text goes on to do so, also when the field is a list again.
+  const names = new Map(
+    Array.from(moved, ([from, to]) => [from, from.endsWith(NAME) && !to.endsWith(NAME) ? to + NAME : to]),
+  );
   return {
-    ...withOtherTexts(named, (text) => followInBraces(moved, text, variables)),
+    ...withOtherTexts(named, (text) => followInBraces(names, text, variables)),
     defaultData: defaultData.map((set) => ({
       ...set,
       data: convert(set.data),
