@@ -29,6 +29,14 @@ test.each<[string, string, before: Settings | undefined, after: Settings, kept: 
     { limitPerValue: true },
     { limitPerValue: true },
   ],
+  [
+    "the limits of what nobody can correct",
+    "numberfield",
+    { readOnly: true, maxValue: 9 },
+    { readOnly: true, maxValue: 5 },
+    { readOnly: true, maxValue: 9 },
+  ],
+  ["no other limits", "numberfield", { maxValue: 9 }, { maxValue: 5 }, { maxValue: 5 }],
   ["no proposal for a field that it didn't have", "textfield", undefined, { value: "new" }, {}],
 ])("of a changed template, a document keeps %s", (_what, xtype, before, after, kept) => {
   const first = withFormerSettings(templateOf("2", xtype, after), templateOf("1", xtype, before));

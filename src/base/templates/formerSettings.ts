@@ -41,6 +41,9 @@ export interface BegunDocument {
 /** The first templates that kept what their fields had proposed left out what was unset. */
 const noProposal: Settings = { value: null, checked: null };
 
+/** Nobody can correct a read-only value: it meets the limits that it was entered under. */
+const LIMITS = ["maxLength", "maxValue", "minValue", "regex", "vtype"];
+
 /** A changed template that knows what it said before. */
 export function withFormerSettings<T extends ChangingTemplate & { lastChange: string }>(
   template: T,
@@ -51,8 +54,9 @@ export function withFormerSettings<T extends ChangingTemplate & { lastChange: st
     [...new Map([...had, ...has])].flatMap(([itemId, { xtype }]) => {
       const { proposals = [], lasting = [] } = controlType(xtype);
       const [former, present] = [had.get(itemId), has.get(itemId)];
+      const limits = present?.readOnly ? LIMITS : [];
       // In documents of before, a field that was added proposes nothing; all else about it is as it is now.
-      const changed = (former ? [...proposals, ...lasting] : proposals).filter(
+      const changed = (former ? [...proposals, ...lasting, ...limits] : proposals).filter(
         (name) => !isSameData(settingOf(former, name), settingOf(present, name)),
       );
       return changed.length > 0
