@@ -176,10 +176,12 @@ test("what a template has filled in of the last user is the next one's, whose do
 test("who was deleted and added again is asked about the own work, and not sent back to the former account", async () => {
   storedUser.replace(user);
   await start();
+  Templates.records[0].set({ templateId: "T", name: "Changed", dirty: true });
   const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(true);
   storedUser.replace({ ...user, userId: "U2", formerIds: [user.userId] });
   await viewport.onLogin();
   expect([confirm.mock.calls.length, Forms.records.length, alert.mock.calls]).toEqual([1, 1, []]);
+  expect((await Templates.load()).map(({ name }) => name)).toEqual(["Changed"]);
 });
 
 test("who comes back still has the template of an unsent document", async () => {

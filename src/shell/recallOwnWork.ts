@@ -1,17 +1,24 @@
+import { deviceOwner } from "../base/page/deviceOwner";
+import type { Collection } from "../base/records/Collection";
+import type { Entity } from "../base/records/Entity";
+import { loaded } from "../base/records/records";
 import { html } from "../base/text/html";
 import { Account } from "../core/session/Account";
 import type { AccountChoice } from "../core/session/CurrentUser";
 import { accountOf } from "../core/session/presentOwner";
 import { formsStorage } from "../data/documents/Forms";
 import { isHeldForOwner } from "../data/heldFor";
-import { listsStorage } from "../data/lists/Lists";
-import { templatesStorage } from "../data/templates/Templates";
+import { List } from "../data/lists/List";
+import { Lists, listsStorage } from "../data/lists/Lists";
+import { Template } from "../data/templates/Template";
+import { Templates, templatesStorage } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
 import { adopt, claimDocuments } from "./claimDocuments";
 
 /**
  * Shows the user the way back to unsent documents, templates and lists that were begun for another company or partner.
- * The documents of a partner that can't be chosen any more are shown here from now on.
+ * The documents of a partner that can't be chosen any more are shown here from now on, and so is what somebody had designed
+ * before being deleted and added again.
  */
 export async function recallOwnWork(): Promise<void> {
   await claimDocuments();
@@ -19,10 +26,14 @@ export async function recallOwnWork(): Promise<void> {
     [formsStorage, templatesStorage, listsStorage].map(async (storage) => (await storage.read()).data),
   );
   const unsent = [...documents, ...[...templates, ...lists].filter((row) => row.dirty || row.phantom)];
-  const { userId, tenantId, tenants = [], partners = [] } = Account.getUser() ?? {};
+  const { userId, formerIds = [], tenantId, tenants = [], partners = [] } = Account.getUser() ?? {};
   const places = new Set<string>();
   for (const row of unsent.filter((row) => !isHeldForOwner(row))) {
     const held = accountOf(String(row.heldFor));
+    if (formerIds.includes(held.userId) && held.tenantId === tenantId) {
+      if (templates.includes(row)) await adoptChanged(Templates, loaded(Template, row), "templateId");
+      if (lists.includes(row)) await adoptChanged(Lists, loaded(List, row), "listId");
+    }
     if (held.userId !== userId) continue;
     const company = nameIn(tenants, held.tenantId) ?? "another company";
     const partner = nameIn(partners, held.partnerId);
@@ -32,6 +43,19 @@ export async function recallOwnWork(): Promise<void> {
     else if (documents.includes(row)) adopt(row);
   }
   if (places.size) tellOf([...places]);
+}
+
+/** What somebody had changed before being deleted and added again takes the place of the copy that the server has sent. */
+async function adoptChanged<R extends Entity>(
+  store: Collection<R>,
+  record: R,
+  idName: string,
+): Promise<void> {
+  const id = record.get(idName);
+  const copies = id ? store.records.filter((other) => other.get(idName) === id) : [];
+  for (const copy of copies) await store.erase(copy);
+  record.setByName({ heldFor: deviceOwner.current });
+  store.add(record);
 }
 
 function nameIn(choices: readonly AccountChoice[], id: string): string | undefined {
