@@ -18,6 +18,8 @@ export interface FieldSearchInputs {
 /** Asks for conditions on the indexed fields of one template. */
 export class FieldSearchController extends DataValuesViewController<FieldSearchInputs, FieldValueEntry[]> {
   readonly #fields = new Map(this.inputs.template.keyMap.map((field) => [field.key, field]));
+  /** Conditions on fields that this device doesn't know yet. */
+  #others = this.inputs.fieldValues.filter(({ key }) => !this.#fields.has(key));
 
   constructor(inputs: FieldSearchInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -42,12 +44,13 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
   applyFiltersAndClose = (): void => {
     if (!this.completeEdit()) return;
     const values = this.rows.filter(({ side }) => !side).flatMap((row) => this.#entriesOf(row));
-    this.answerWith([...values, ...rangesOf(this.rows)]);
+    this.answerWith([...values, ...rangesOf(this.rows), ...this.#others]);
   };
 
   @action
   removeAllFilters(): void {
     this.values?.grid.editing.cancel();
+    this.#others = [];
     for (const { editor } of this.rows) editor.setValue(null);
   }
 

@@ -56,14 +56,14 @@ test("tags exclude missing tags, and field conditions need exactly one template"
     new FormQuery({
       template: ["t"],
       tag: ["a", "b"],
-      fieldValues: ["code:a:b--c", "due:--2026-01-31", "gone:1"],
+      fieldValues: ["code:a:b--c", "due:--2026-01-31", "new:1"],
     }),
   );
   search.set({ searchNTags: ["a"] });
   expect(search.getFormQuery()).toMatchObject({
     tag: ["b"],
     ntag: ["a"],
-    fieldValues: ["code:a:b--c", "due:--2026-01-31"],
+    fieldValues: ["code:a:b--c", "due:--2026-01-31", "new:1"],
   });
   search.set({ searchTemplates: ["t", "u"] });
   expect(search.values.searchFieldValues).toEqual([]);

@@ -156,14 +156,14 @@ function fieldValueText({ key, value, from, to }: FieldValueEntry): string {
   return from || to ? `${key}:${from ?? ""}--${to ?? ""}` : `${key}:${value ?? ""}`;
 }
 
-/** The entries behind a saved filter's texts. Those whose field is gone from the template are dropped. */
+/** The entries behind a saved filter's texts. One whose field this device doesn't know narrows the search all the same. */
 function buildSearchFieldValues(templateId: string | undefined, texts: readonly string[]): FieldValueEntry[] {
   const fields = findTemplate(templateId)?.keyMap ?? [];
   return texts.flatMap((text) => {
     const [key, ...others] = text.split(":");
-    const field = fields.find((row) => row.key === key);
-    if (!field) return [];
     const value = others.join(":");
+    const field = fields.find((row) => row.key === key);
+    if (!field) return { key, type: "string", value };
     const [from, to, ...more] = value.split("--");
     const isRange = ["date", "time"].includes(field.type) && to !== undefined && !more.length;
     return {
