@@ -1,4 +1,4 @@
-import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -32,7 +32,7 @@ export class Projection {
   readonly #readersOf = memoize((templateId) => {
     const template = this.store.templates.get(templateId);
     if (!template) return null;
-    const convert = withConvertedChoices(template.keyMap);
+    const convert = presentValues(template.keyMap);
     return { rules: new HidingRules(template), textOf: storedTexts(template), convert };
   }, 100);
 

@@ -1,8 +1,11 @@
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { SPELLED_OUT } from "../../src/base/text/searchFor.ts";
+import type { Collection } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
 import type { TagName } from "../store/records.ts";
 import { among, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
+import type { Template } from "../templates/Template.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
 import { FormMemory } from "./FormMemory.ts";
@@ -61,6 +64,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   constructor(
     database: Database,
     readonly longData: LongData,
+    templates: Pick<Collection<Template>, "get">,
   ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     // The latest change of each document, numbered in the order of their arrival.
@@ -68,9 +72,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE TABLE IF NOT EXISTS formChanges
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
     );
-    this.texts = new FormTexts(database, this.keys, (seq, known) => {
-      const present = this.#at(seq);
-      return present && this.#hasTextsOf(present, known) ? known : present;
+    this.texts = new FormTexts(database, this.keys, {
+      read: (seq, known) => {
+        const present = this.#at(seq);
+        return present && this.#hasTextsOf(present, known) ? known : present;
+      },
+      valuesOf: ({ templateId, data }) => presentValues(templates.get(templateId)?.keyMap ?? [])(data),
     });
   }
 

@@ -1,11 +1,12 @@
 import { setImmediate } from "node:timers/promises";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Database } from "../store/Database.ts";
 import { allOf, anyOf, type Sql, sql } from "../store/sql.ts";
-import type { Form } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 
 /**
  * In characters: so much of a document's texts is indexed with it. The rest follows in portions, as a megabyte takes a third
@@ -38,8 +39,12 @@ export class FormTexts {
     readonly database: Database,
     /** The table with the documents' keys. */
     readonly keys: Sql,
-    /** The document in a row. If the known one still has its texts, it spares the look at long values. */
-    readonly read: (seq: number, known?: Form) => Form | undefined,
+    readonly documents: {
+      /** The document in a row. If the known one still has its texts, it spares the look at long values. */
+      read(seq: number, known?: Form): Form | undefined;
+      /** What its template makes of its values. */
+      valuesOf(content: FormContent): DataEntry[];
+    },
   ) {
     database.define(
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
@@ -122,6 +127,13 @@ export class FormTexts {
     );
   }
 
+  /** Has a template's documents indexed anew, as it makes something else of their values. */
+  renewOf(templateId: string): void {
+    const isMade = sql`key = 'template' AND value = ${templateId}`;
+    this.database.write(sql`INSERT OR IGNORE INTO formTextsDue SELECT seq FROM ${this.keys} WHERE ${isMade}`);
+    this.database.afterCommit(() => this.indexTheRest());
+  }
+
   /** Takes a document's texts in place of its former ones; those of a long one when others have had their turn. */
   index(form: Form, seq: number, isLong: boolean): void {
     if (isLong) {
@@ -160,12 +172,12 @@ export class FormTexts {
     const due = sql`FROM formTextsDue WHERE seq = ${seq}`;
     if (this.database.first(sql`SELECT seq ${due}`) === undefined) return;
     this.database.write(sql`DELETE ${due}`);
-    const form = this.read(seq, known);
+    const form = this.documents.read(seq, known);
     if (form) this.#index(form, seq);
   }
 
   #index(form: Form, seq: number): void {
-    const texts = textsOf(form);
+    const texts = textsOf(form, this.documents.valuesOf(form.content));
     const json = JSON.stringify(texts);
     if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
     this.remove(seq);
@@ -208,9 +220,9 @@ export class FormTexts {
 }
 
 /** The values of each field as they are shown, whatever their rows; under the empty key the id and the title. */
-function textsOf({ formId, content }: Form): Record<string, string[]> {
+function textsOf({ formId, content }: Form, data: DataEntry[]): Record<string, string[]> {
   const texts = new Map([["", new Set([formId, plain(content.title)])]]);
-  for (const { k, v } of firstValues(content.data)) {
+  for (const { k, v } of firstValues(data)) {
     const key = removeKeyIndices(k);
     const text = plain(String(withoutNoise(v) ?? ""));
     const known = texts.get(key);

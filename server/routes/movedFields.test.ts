@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
@@ -263,4 +263,45 @@ test("no role covers more documents once a field that it goes by has moved", asy
       expect(present.restrictor.segments[0].data).toHaveLength(3); // one for each place
     }
   await admin.put(path, { ...role, restrictor: null });
+});
+
+test("searches and data views read texts as the field does that their designer has made a number field or a box", async () => {
+  const { admin } = examples;
+  const before = design(field("_w", "weight"), field("_b", "whole"));
+  const templateId = await add({ name: "Weights", ...before });
+  const weigh = (weight: unknown, whole: unknown) => {
+    const data = Object.entries({ weight, whole }).map(([k, v]) => ({ k, v }));
+    return admin.post("form/", { templateId, data });
+  };
+  for (const [weight, whole] of [
+    ["12", "No"],
+    ["1,5", "true"],
+    ["100", "1"],
+  ])
+    await weigh(weight, whole);
+  const keys = { weight: "weight", whole: "whole" };
+  const view = { name: "Weights", projection: { templateProjections: [{ templateId, keys }] }, isTql: true };
+  const { dataViewId } = (await admin.post("dataviews/", view)).json;
+  const items = [
+    { ...field("_w", "weight"), xtype: "numberfield" },
+    { ...field("_b", "whole"), xtype: "checkbox" },
+  ];
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { lastChange, ...design(...items) });
+  await weigh(50, true);
+
+  const sorting = [{ field: "weight", order: "ascending" }];
+  const { projection } = (await admin.post("dataviews/query", { dataViewId, format: "flat", sorting })).json;
+  expect(projection.data).toMatchObject([
+    { weight: 1.5, whole: true },
+    { weight: 12 },
+    { weight: 50 },
+    { weight: 100 },
+  ]);
+  await vi.waitFor(async () => {
+    const found = ["weight:1.5", "weight:1", "weight:40--200", "whole:true"].map(async (condition) => {
+      return (await admin.get(`form/?template=${templateId}&fieldValues=${condition}`)).json.total;
+    });
+    expect(await Promise.all(found)).toEqual([1, 0, 2, 3]);
+  });
 });

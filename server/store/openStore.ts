@@ -120,6 +120,7 @@ function declareStore(database: Database, release: () => void) {
     indexes: Indexes<T, Key>,
   ) => new Table<T, Key>(database, name, idName, indexes);
 
+  const templates = open<Template>("templates", "templateId");
   return {
     transaction: database.transaction.bind(database),
     afterCommit: database.afterCommit.bind(database),
@@ -141,7 +142,7 @@ function declareStore(database: Database, release: () => void) {
     clientErrors: table<Item, "all">("clientErrors", "errorId", { keys: { all: () => "" } }),
 
     files: table<StoredFile>("files", "fileId", { keys: {} }),
-    forms: new FormTable(database, longData),
+    forms: new FormTable(database, longData, templates),
     formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<DeletedForm, "replaced" | "tenant">("deletedForms", "formId", {
@@ -155,7 +156,7 @@ function declareStore(database: Database, release: () => void) {
     originChanges: open<OriginChange>("originChanges", "changeId"),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
-    templates: open<Template>("templates", "templateId"),
+    templates,
     /** Devices may still have documents of them to send. */
     deletedTemplates: table<Template>("deletedTemplates", "templateId", { keys: {} }),
     lists: open<List>("lists", "listId"),

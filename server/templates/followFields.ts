@@ -1,4 +1,4 @@
-import { withConverted } from "../../src/base/templates/convertedKeys.ts";
+import { presentKey, withConverted } from "../../src/base/templates/convertedKeys.ts";
 import {
   followKey,
   idsIn,
@@ -37,12 +37,22 @@ export function followFields(store: Store, template: Template, before: Template)
   const components = movedKeys(idsIn(before.pages), idsIn(template.pages));
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
+  if (readsOtherwise(template, before)) store.forms.texts.renewOf(template.templateId);
   if (!moved) return restricted;
   const follow: Follow = (key) => followKey(moved, key);
   followInTemplates(store, template, moved);
   followInFilters(store, template, follow);
   followInTables(store, template, follow);
   return withOwnSettings(store, restricted, moved);
+}
+
+/** Whether what documents hold under the same keys says something else from now on. */
+function readsOtherwise({ keyMap }: Template, before: Template): boolean {
+  const types = new Map(before.keyMap.map(({ key, type }) => [key, type]));
+  return keyMap.some(({ key, type }) => {
+    const known = presentKey(types, key);
+    return known !== undefined && (known !== key || types.get(key) !== type);
+  });
 }
 
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {

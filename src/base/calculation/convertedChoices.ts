@@ -12,6 +12,8 @@ const CHOICE = /\.\d+\._$/;
 /** What a template's schema makes of a document's values. */
 type Convert = (data: DataEntry[]) => DataEntry[];
 
+const converts = new WeakMap<readonly KeyMapRow[], Convert>();
+
 /**
  * Returns the values where the template's fields look for them now. A field of several choices has a row for each, and its
  * designer may have made it of one that had a single value, or the other way round. Several choices are too many for a single
@@ -63,6 +65,12 @@ function movesOfChoices(keyMap: readonly KeyMapRow[]) {
 
 /** Returns the values as the template's fields show them now: also what one of another type has left. */
 export function presentValues(keyMap: readonly KeyMapRow[]): Convert {
+  const known = converts.get(keyMap) ?? presentValuesBy(keyMap);
+  converts.set(keyMap, known);
+  return known;
+}
+
+function presentValuesBy(keyMap: readonly KeyMapRow[]): Convert {
   const convert = withConvertedChoices(keyMap);
   const types = new Map(keyMap.map(({ key, type }) => [key, type]));
   return (data) =>
