@@ -1,8 +1,10 @@
 import { idsIn } from "../../src/base/templates/movedKeys.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { List, ListItem } from "../lists/List.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
+import { isOnly } from "../templates/movedConditions.ts";
 import { changeFilters } from "./changeFilters.ts";
 
 /**
@@ -16,16 +18,39 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
   const values = renamed(before, list, ({ t, v }, { valueField }) => (valueField && !isBlank(v) ? v : t));
   const texts = renamed(before, list, ({ t }) => t);
   const partnerships = partnershipsOf(store, list.tenantId);
+  const othersFor = (k: string, v: string) => [...((k.endsWith("-display") ? texts : values).get(v) ?? [])];
   changeFilters(store, ({ k, v, negate }, { tenantId, templateIds = [] }, isWish) => {
     const field = k.replace(/-display$/, "");
-    const others = (field === k ? values : texts).get(String(v));
-    if (!(negate || isWish) || !others || (tenantId !== list.tenantId && !partnerships.has(tenantId)))
+    const others = othersFor(k, String(v));
+    if (!(negate || isWish) || !others.length || (tenantId !== list.tenantId && !partnerships.has(tenantId)))
       return [];
     const isMeant = fields.some(
       ({ templateId, key }) => key === field && (!templateIds.length || templateIds.includes(templateId)),
     );
     return isMeant ? [String(v), ...others] : [];
   });
+  addToSavedFilters(store, fields, othersFor);
+}
+
+/** Several conditions on one field are alternatives there. */
+function addToSavedFilters(
+  { savedFilters }: Store,
+  fields: ReturnType<typeof fieldsOffering>,
+  othersFor: (key: string, value: string) => string[],
+): void {
+  for (const [templateId, offering] of groupBy(fields, (field) => field.templateId)) {
+    const keys = new Set(offering.flatMap(({ key }) => [key, `${key}-display`]));
+    for (const filter of savedFilters.by("template", templateId)) {
+      const known = filter.fieldValues ?? [];
+      const others = known.flatMap((condition) => {
+        const [, key = "", value = ""] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
+        return keys.has(key) ? othersFor(key, value).map((other) => `${key}:${other}`) : [];
+      });
+      const fieldValues = [...new Set([...known, ...others])];
+      if (fieldValues.length > known.length && isOnly(filter.template, templateId))
+        savedFilters.change(filter, { fieldValues });
+    }
+  }
 }
 
 /** What items are called now, by what they were called before. */
@@ -43,7 +68,7 @@ function renamed(
   return names;
 }
 
-function* itemsOf(items: readonly ListItem[]): Generator<ListItem> {
+export function* itemsOf(items: readonly ListItem[]): Generator<ListItem> {
   for (const item of items) {
     yield item;
     yield* itemsOf(item.items ?? []);

@@ -3,15 +3,18 @@ import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
+import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
+import { itemsOf } from "../admin/itemsInFilters.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { knownGroups } from "../session/groupsOf.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
+import type { Store } from "../store/openStore.ts";
 import { allOf, anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -109,6 +112,10 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
       ...placesOfChoice(field, wanted).map((place) =>
         values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
       ),
+      ...formerNames(store, field, wanted).map((name) => {
+        const hasNoName = not(store.forms.texts.hasValue(`${key}-display`, "*"));
+        return values.onField(key, allOf([store.forms.texts.hasValue(key, name), hasNoName]));
+      }),
     ];
     addToGroup(byField, key.replace(/-display$/, ""), wanted ? anyOf(fits) : not(anyOf(fits)));
   }
@@ -119,15 +126,24 @@ interface Field {
   key: string;
   type?: string;
   component?: PageComponent;
+  list?: ListBinding;
 }
 
 /** A field as the first of the templates has it that knows its key. */
 function fieldAt(key: string, templates: readonly Template[]): Field {
   for (const { keyMap, pages = [] } of templates) {
     const row = keyMap.find((each) => each.key === key);
-    if (row) return { key, type: row.type, component: findFirstPageComponent(pages, key) };
+    if (row)
+      return { key, type: row.type, component: findFirstPageComponent(pages, key), list: row.listReference };
   }
   return { key };
+}
+
+/** What documents store of an item from before its list had short values: its text, and no name beside it. */
+function formerNames({ lists }: Store, { list }: Field, value: string): string[] {
+  const items = list?.type === "user" ? lists.get(list.listId)?.items : undefined;
+  const named = items && Array.from(itemsOf(items)).filter(({ v, t }) => v === value && t !== value);
+  return named?.map(({ t }) => t) ?? [];
 }
 
 /** What documents store when the button with this label was chosen in a radio group. */

@@ -115,18 +115,28 @@ test("filters that name an item of a list mean its former and its new value", as
   const { admin } = examples;
   const items = [{ id: "1", t: "Lotus", v: "LOT" }];
   const { json: list } = await admin.post("list/", { name: "Customers", valueField: true, items });
+  const binding = { key: "_customer", listId: list.listId, type: "user" };
   const { json: template } = await admin.post("template/", {
     name: "Orders of customers",
+    keyMap: [{ key: "customer", type: "string", listReference: binding }, { key: "customer-display" }],
     published: true,
     pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_customer", key: "customer" }] }],
-    lists: [{ key: "_customer", listId: list.listId, type: "user" }],
+    lists: [binding],
   });
+  const { templateId } = template;
+  const find = { name: "Lotus", template: [templateId], fieldValues: ["customer:LOT"] };
+  await admin.post("userfilter/", find);
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
   const watched = await keepFilter(admin, "watchlist/rules/", "customer:LOT", template.templateId);
   const path = `list/${list.listId}`;
   const next = (await admin.put(path, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] })).json;
   expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
   expect(await watched.read()).toBe('customer:"LOT" OR\ncustomer:"LTS"');
+  const { fieldValues } = (await admin.get("userfilter/")).json.children.at(-1);
+  expect(fieldValues).toEqual(["customer:LOT", "customer:LTS"]);
+  // begun before the list had short values
+  await admin.post("form/", { templateId, data: [{ k: "customer", v: "Lotus" }] });
+  expect((await admin.get(`form/?template=${templateId}&fieldValues=customer:LTS`)).json.total).toBe(1);
   const granting = await keepFilter(admin, "account/role/", "customer:LTS");
   const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
   await admin.put(`list/${list.listId}`, {
