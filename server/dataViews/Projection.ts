@@ -2,6 +2,7 @@ import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
+import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
@@ -104,9 +105,15 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    for (const entry of reader?.convert(data) ?? data) {
+    const present = reader?.convert(data) ?? data;
+    const stored = new Set(present.map(({ k }) => k));
+    for (const entry of present) {
       const { k, v } = entry;
-      if (!isCleared(entry)) fill(k, () => (reader ? reader.textOf(removeKeyIndices(k), v) : v));
+      if (isCleared(entry)) continue;
+      const read = () => (reader ? reader.textOf(removeKeyIndices(k), v) : v);
+      fill(k, read);
+      // Where no name is stored beside a value, it stands for itself.
+      if (!stored.has(k + NAME)) fill(k + NAME, read);
     }
     for (const { key, fileId, property = "src" } of files)
       if (addressOf && fileId && property === "src") fill(key, () => addressOf(fileId));

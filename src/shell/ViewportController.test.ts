@@ -247,6 +247,20 @@ test("the files of what is emptied go with it", async () => {
   await vi.waitFor(async () => expect(await FileService.exists(storeId)).toBe(false));
 });
 
+test("a colleague's sign-in leaves the pictures of a template that waits, also where an uploaded one has the same", async () => {
+  const storeId = await FileService.save(null, new Blob(["x"]));
+  const files = [{ key: "_1", storeId }];
+  Templates.records[0].set({ files });
+  Templates.add(new Template({ name: "Copy", files, dirty: true }));
+  storedUser.replace(user);
+  await start();
+  const remove = vi.spyOn(FileService, "remove");
+  storedUser.replace({ ...user, userId: "U2" });
+  await viewport.updateUserState(true);
+  await Promise.all(remove.mock.results.map(({ value }) => value));
+  expect(await FileService.exists(storeId)).toBe(true);
+});
+
 test("a sign-in that ends while Vexo starts is heard", async () => {
   Lists.reset();
   const started = start();

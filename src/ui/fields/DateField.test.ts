@@ -126,6 +126,7 @@ test.each([
   ["nobody asks for a proposal", {}, null],
   ["it is locked", { proposesNow: true, readOnly: true }, null],
   ["the present time is refused", { proposesNow: true, maxValue: "17:19" }, null],
+  ["a text that was refused stands there", { proposesNow: true, typedText: "9h40" }, null],
   [
     "a value would lock it, and this one is only proposed",
     { proposesNow: true, lockOnChange: true },

@@ -26,7 +26,8 @@ export class TimeField extends settings(timeSettings, ComboBox) {
     super.enter();
     const now = formatDate(new Date(clock.now()), STORED_TIME);
     const isWanted = this.proposesNow && this.isEmpty && !this.isReadOnly && !this.isDisabled;
-    if (isWanted && !this.#limitError(now)) this.propose(now);
+    const isFree = isWanted && this.typedText === undefined; // what was refused is still to be corrected
+    if (isFree && !this.#limitError(now)) this.propose(now);
   }
 
   override get allItems(): readonly ListItem[] {
