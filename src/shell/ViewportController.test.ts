@@ -250,6 +250,7 @@ test("the files of what is emptied go with it", async () => {
 test("a colleague's sign-in leaves the pictures of a template that waits, also where an uploaded one has the same", async () => {
   const storeId = await FileService.save(null, new Blob(["x"]));
   const files = [{ key: "_1", storeId }];
+  await Forms.erase(Forms.records[0]);
   Templates.records[0].set({ files });
   Templates.add(new Template({ name: "Copy", files, dirty: true }));
   storedUser.replace(user);

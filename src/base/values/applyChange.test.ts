@@ -32,6 +32,27 @@ test.each([
     [row("1"), row("2", "mine"), row("4")],
     [row("1", "theirs"), row("2", "mine"), row("4"), row("3")],
   ],
+  [
+    "those without one by what they were before",
+    [{ for: "factory", hides: ["cost"], open: false }, { for: "customer" }],
+    [{ for: "factory", open: false }, { for: "customer" }],
+    [{ for: "factory", open: true }, { for: "customer" }, { for: "laboratory" }],
+    [{ for: "factory", hides: ["cost"], open: true }, { for: "customer" }, { for: "laboratory" }],
+  ],
+  [
+    "but not where one made way for two",
+    [{ for: "factory", open: true }],
+    [{ for: "factory" }],
+    [{ for: "laboratory" }, { for: "customer" }],
+    [{ for: "laboratory" }, { for: "customer" }],
+  ],
+  [
+    "of an object, each changes other members",
+    { columns: ["a", "b"], open: false },
+    { columns: ["a"], open: false },
+    { columns: ["a"], open: true },
+    { columns: ["a", "b"], open: true },
+  ],
 ])("%s", (_case, present, before, after, expected) => {
   expect(applyChange(present, before, after)).toEqual(expected);
 });

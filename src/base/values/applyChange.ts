@@ -18,9 +18,11 @@ type Values = Readonly<Record<string, unknown>>;
 
 /**
  * Makes a change again on top of what others have stored meanwhile: a list gets what was added to it and loses what was
- * removed from it; any other value is replaced.
+ * removed from it, and of an object only those members change that are others; any other value is replaced.
  */
 export function applyChange(present: unknown, before: unknown, after: unknown): unknown {
+  if (isObject(present) && isObject(before) && isObject(after))
+    return applyChanges(present, after, changesBetween(before, after));
   const lists = [present, before, after].map(entriesOf);
   return lists.every((list) => list !== undefined)
     ? mergeLists(...(lists as [Entries, Entries, Entries]))
@@ -117,17 +119,22 @@ function entriesOf(value: unknown): Entries | undefined {
  */
 function keyOf(entry: unknown): unknown {
   if (!isObject(entry)) return entry;
-  const idName = Object.keys(entry).find((name) => /^id$|Id$/.test(name));
+  const idName = idNameOf(entry);
   if (idName) return JSON.stringify(entry[idName]);
   const telling = Object.entries(entry).filter(([, value]) => !saysNothing(value));
   return JSON.stringify(telling.sort(([one], [other]) => (one < other ? -1 : 1)));
+}
+
+function idNameOf(entry: object): string | undefined {
+  return Object.keys(entry).find((name) => /^id$|Id$/.test(name));
 }
 
 /** Precedes all entries. */
 const start = Symbol();
 
 /** The present list stays in its order. What the user has moved or added stands behind what precedes it in theirs. */
-function mergeLists(present: Entries, before: Entries, after: Entries): unknown[] {
+function mergeLists(stored: Entries, before: Entries, sent: Entries): unknown[] {
+  const [present, after] = [stored, sent].map((entries) => asBefore(entries, before));
   const unmoved = keysInOrder(before, after);
   const staying = new Set([...present.keys()].filter((key) => !before.has(key) || unmoved.has(key)));
   let moved: unknown[] = [];
@@ -142,11 +149,28 @@ function mergeLists(present: Entries, before: Entries, after: Entries): unknown[
   return keys.map((key) => mergeEntries(present.get(key), before.get(key), after.get(key)));
 }
 
-/** Two people can change different fields of one entry. */
 function mergeEntries(present: unknown, before: unknown, after: unknown): unknown {
-  if (after === undefined || isSameData(before, after)) return present;
-  if (!isObject(present) || !isObject(before) || !isObject(after)) return after;
-  return applyChanges(present, after, changesBetween(before, after));
+  return after === undefined || isSameData(before, after) ? present : applyChange(present, before, after);
+}
+
+/** Objects without an id go on to be known by what they held, where they stand between the same entries as before. */
+function asBefore(entries: Entries, before: Entries): Entries {
+  const common = keysInOrder(before, entries);
+  const runsIn = (list: Entries, other: Entries) => {
+    const runs: unknown[][] = [[]];
+    for (const [key, entry] of list) {
+      if (common.has(key)) runs.push([]);
+      else if (!other.has(key) && isObject(entry) && !idNameOf(entry)) runs.at(-1)?.push(key);
+    }
+    return runs;
+  };
+  const gone = runsIn(before, entries);
+  const changed = runsIn(entries, before).flatMap((run, at) =>
+    run.length === gone[at].length ? run.map((key, place) => [key, gone[at][place]] as const) : [],
+  );
+  if (!changed.length) return entries;
+  const names = new Map(changed);
+  return new Map(Array.from(entries, ([key, entry]) => [names.get(key) ?? key, entry]));
 }
 
 interface Chain {
