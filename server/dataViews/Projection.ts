@@ -1,4 +1,5 @@
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
+import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -10,7 +11,6 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormSelection } from "../forms/FormSelection.ts";
-import { HidingRules } from "../forms/HidingRules.ts";
 import type { RestrictedValues } from "../forms/RestrictedValues.ts";
 import { tagsOn } from "../forms/tagsOn.ts";
 import type { Item } from "../store/Collection.ts";

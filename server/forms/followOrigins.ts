@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import {
   namedPath,
@@ -28,12 +29,11 @@ import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
 import { joinContents, type States } from "./joinContents.ts";
-import { keyMapper, type MergeInput, mergeForms } from "./mergeForms.ts";
+import { keyMapper, type MergeInput, madeOfAll, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
-import { shownContents } from "./shownContent.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
@@ -277,7 +277,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     });
     // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
     const keepsHidden = !known?.samples;
-    const making = { origin: source, relation, target, mapKey, pluck: path, keepsHidden };
+    const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
+    const making = { origin: source, target, mapKey, isMadeOfAll, pluck: path, keepsHidden };
     const sources = shownContents(forms, making, form.content).map(
       (content) => content && mix(firstContents(content), nothing, staysBehind),
     );

@@ -77,6 +77,9 @@ function joinNotes(field: string, sides: Sides): DataEntry[] | undefined {
   if (!pictures.every((other) => isSameData(picture, other))) return undefined;
   if (!isSameData(own, former) && !isSameData(others, former)) return undefined; // both have drawn on it
   // The others' come first, and keep their numbers.
-  const notes = readNotes(applyChange(mine, old, theirs));
+  const texts = [mine, old, theirs].map((notes) => notes.map((note) => JSON.stringify(note)));
+  const notes = readNotes(
+    (applyChange(texts[0], texts[1], texts[2]) as string[]).map((text) => JSON.parse(text)),
+  );
   return [{ k: field + NOTES, v: JSON.stringify(notes) }];
 }

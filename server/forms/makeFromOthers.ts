@@ -1,3 +1,4 @@
+import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
@@ -15,12 +16,11 @@ import { titleOf } from "./expandTemplate.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
-import { keyMapper, type MergeInput, mergeForms, partsIn } from "./mergeForms.ts";
+import { keyMapper, type MergeInput, madeOfAll, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
-import { shownContents } from "./shownContent.ts";
 
 export const TOO_LONG =
   "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
@@ -157,7 +157,8 @@ function visibleContents(
   const staysBehind = (key: string, newKey = "") =>
     comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
   // Of those that give way, nothing may be lost.
-  const making = { origin, relation, target, mapKey, pluck, keepsHidden: isReplacing };
+  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
+  const making = { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden: isReplacing };
   const contents = shownContents(sources, making, { begunWith });
 
   const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);

@@ -18,7 +18,7 @@ export interface FormerSettings {
 }
 
 /** A template's own file, such as the picture that a drawing begins with. */
-interface TemplateFile {
+export interface TemplateFile {
   /** The item id of its component. */
   key: string;
   property?: string;

@@ -242,3 +242,27 @@ test("what was measured keeps its meaning and is counted: a chart of lengths get
   await populateForm(new Form({ templateId: "deviations", data: [...chart(0.2), ...counted(1, 5)] }), target);
   expect(target.data).toEqual([...chart(10.3), ...counted(0, 3)]);
 });
+
+test("what is pasted is what the other document shows: no row that a rule hides, and what its template proposes", async () => {
+  const columns = [{ xtype: "gridcol", key: "article" }];
+  const grade = { xtype: "textfield", itemId: "_g", key: "grade", value: "Medium" };
+  const from = new Template({
+    templateId: "from",
+    keyMap: ["lines.article", "grade"].map((key) => ({ key })) as never,
+    pages: [{ xtype: "page", items: [{ xtype: "table", key: "lines", columns }, grade] }],
+    conditionalStyles: [
+      { rule: '{lines.article} == "Scrap"', fields: ["lines."], config: { hidden: true } },
+    ] as never,
+    mergeTemplates: [
+      { targetId: "1", templateId: "to", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true },
+    ],
+  });
+  Templates.add(from, loaded(Template, { templateId: "to", keyMap: from.keyMap }));
+  const data = ["Scrap", "Shirt"].map((v, row) => ({ k: `lines.${row}.article`, v }));
+  const target = new Form({ templateId: "to" });
+  await populateForm(new Form({ templateId: "from", data }), target);
+  expect(target.data).toEqual([
+    { k: "lines.0.article", v: "Shirt" },
+    { k: "grade", v: "Medium" },
+  ]);
+});

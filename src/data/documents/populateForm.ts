@@ -1,6 +1,6 @@
 import { compareStructural } from "mobx";
 import { presentValues } from "../../base/calculation/convertedChoices";
-import { Handover } from "../../base/calculation/Handover";
+import { shownContents } from "../../base/calculation/shownContents";
 import { totalsOf } from "../../base/calculation/Total";
 import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
 import { isCleared } from "../../base/entries/DataEntry";
@@ -70,20 +70,24 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const taken = new Handover<FileRef>(from, to, target, (key) => content.targetKey(key)).translate({
-    begunWith: source.begunWith,
-    data: firstValues(source.data).filter(
-      (entry) => !isMark(entry) && !isCleared(entry) && !isHidden(entry.k),
-    ),
-    files: firstFiles(source.files).filter(({ key }) => !isHidden(key)),
-  });
+  const { begunWith, proposedNames, calculated, rowNames, attachments } = source;
+  const stored = {
+    ...{ begunWith, proposedNames, calculated, rowNames },
+    data: firstValues(source.data).filter((entry) => !isMark(entry)),
+    files: firstFiles(source.files),
+  };
+  const making = { origin: from, target: to, mapKey: (key: string) => content.targetKey(key) };
+  const [shown] = shownContents([{ content: stored, attachments }], making, target);
+  const taken = {
+    data: shown.data.filter((entry) => !isCleared(entry) && !isHidden(entry.k)),
+    files: shown.files.filter(({ key }) => !isHidden(key)),
+  };
   const { plain, notes } = splitNotes(taken.data, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(taken.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
-  const { begunWith } = target;
   const copied = { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
-  return { ...copied, data: withRowsCounted({ ...copied, begunWith }, to) };
+  return { ...copied, data: withRowsCounted({ ...copied, begunWith: target.begunWith }, to) };
 }
 
 /** A document's content, while that of another comes into it. */

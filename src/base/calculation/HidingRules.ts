@@ -1,13 +1,18 @@
-import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
-import { readTable } from "../../src/base/calculation/readRows.ts";
-import { keyInRow } from "../../src/base/calculation/rowsOfKeys.ts";
-import { canHide } from "../../src/base/calculation/rules.ts";
-import { fieldOf } from "../../src/base/templates/fieldOf.ts";
-import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { addToGroup } from "../../src/base/values/groupBy.ts";
-import type { Template } from "../templates/Template.ts";
-import type { Form } from "./Form.ts";
+import type { DocumentContent } from "../entries/DocumentData";
+import { fieldOf } from "../templates/fieldOf";
+import type { CalculatedDocument } from "../templates/formulaTimes";
+import { childrenOf, type PageComponent } from "../templates/PageComponent";
+import { removeKeyIndices } from "../text/strings";
+import { addToGroup } from "../values/groupBy";
+import { ClosedForm, type FormTemplate } from "./ClosedForm";
+import { readTable } from "./readRows";
+import { keyInRow } from "./rowsOfKeys";
+import { canHide } from "./rules";
+
+export interface StoredDocument {
+  readonly content: Omit<DocumentContent, "attachments"> & CalculatedDocument;
+  readonly attachments: DocumentContent["attachments"];
+}
 
 /** A component that a rule can hide, or a table some of whose rows it can. */
 interface Place {
@@ -22,14 +27,14 @@ export class HidingRules {
   /** By data key: for each component that shows the value, the places on the way to it that a rule can hide. */
   readonly #ways = new Map<string, Place[][]>();
 
-  constructor(readonly template: Template) {
+  constructor(readonly template: FormTemplate) {
     const ruled = new Set(template.conditionalStyles?.filter(canHide).flatMap(({ fields }) => fields));
     if (ruled.size > 0) for (const page of template.pages ?? []) this.#note(page, "", [], ruled);
   }
 
   /** Tells the keys of a document's values and files that are hidden in it. */
-  hiddenIn(form: Form): (dataKey: string) => boolean {
-    const places = new HiddenPlaces(form, this.template);
+  hiddenIn(document: StoredDocument): (dataKey: string) => boolean {
+    const places = new HiddenPlaces(document, this.template);
     return (dataKey) => {
       const ways = this.#ways.get(fieldOf(removeKeyIndices(dataKey), this.#ways, ["-", "."])) ?? [];
       return ways.length > 0 && ways.every((way) => way.some((place) => places.hold(place, dataKey)));
@@ -58,8 +63,8 @@ class HiddenPlaces {
   readonly #rows = new Map<string, ReadonlySet<number>>();
 
   constructor(
-    readonly form: Form,
-    readonly template: Template,
+    readonly stored: StoredDocument,
+    readonly template: FormTemplate,
   ) {}
 
   /** Whether a value lies in such a place. */
@@ -81,7 +86,7 @@ class HiddenPlaces {
   }
 
   get #document(): ClosedForm {
-    const { content, attachments } = this.form;
+    const { content, attachments } = this.stored;
     this.#closed ??= new ClosedForm({ ...content, attachments }, this.template);
     return this.#closed;
   }

@@ -1,13 +1,22 @@
 import { expect, test } from "vitest";
-import { Const } from "../../src/base/reference/Const.ts";
-import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
-import type { MergeRelation, Template } from "../templates/Template.ts";
-import type { Form } from "./Form.ts";
-import { shownContents } from "./shownContent.ts";
+import type { DataEntry } from "../entries/DataEntry";
+import type { RowNames } from "../entries/rowNames";
+import { withFormerSettings } from "../templates/formerSettings";
+import type { PageComponent } from "../templates/PageComponent";
+import { rebuildDataSchema } from "../templates/rebuildDataSchema";
+import { type Making, shownContents } from "./shownContents";
 
-const relation = { rules: [] } as unknown as MergeRelation;
+type Template = Making["origin"] & { lastChange: string };
+
+interface Form {
+  content: {
+    begunWith?: string;
+    data: DataEntry[];
+    files: { key: string; fileId?: string }[];
+    rowNames?: RowNames;
+  };
+  attachments: [];
+}
 
 type Settings = Record<string, unknown> & { picture?: string };
 
@@ -72,7 +81,7 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   const template = withFormerSettings(templateOf("2", after, isInRows), templateOf("1", before, isInRows));
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const form = { content: { begunWith: "1", data, files: [] }, attachments: [] } as unknown as Form;
-  const making = { origin: template, relation, target: template, mapKey: (key: string) => key };
+  const making = { origin: template, target: template, mapKey: (key: string) => key };
   const [content] = shownContents([form], making, { begunWith: "2" });
   const files = content.files.map(({ key, fileId }) => [key, fileId]);
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
@@ -82,14 +91,13 @@ test("what somebody has entered in one document counts before what another only 
   const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
   const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));
   const sources = contents.map((content) => ({ content, attachments: [] })) as unknown as Form[];
-  const valuesAmong = (all: Form[], there = target, rules: MergeRelation["rules"] = []) => {
-    const making = { origin, relation: { ...relation, rules }, target: there, mapKey: (key: string) => key };
+  const valuesAmong = (all: Form[], there = target, isSum = false) => {
+    const making = { origin, target: there, mapKey: (key: string) => key, isMadeOfAll: () => isSum };
     return shownContents(all, making, {}).flatMap(({ data }) => data.map(({ v }) => v));
   };
   expect([valuesAmong(sources), valuesAmong(sources.slice(0, 1))]).toEqual([["special"], ["usual"]]);
-  const sum = [{ operation: Const.MERGE_RULES_SUM, operationKey: "a", primaryKeys: [] }];
-  expect(valuesAmong(sources, target, sum)).toEqual(["usual", "special"]);
-  expect(valuesAmong(sources, origin, sum), "also where the new one proposes the same").toEqual([
+  expect(valuesAmong(sources, target, true)).toEqual(["usual", "special"]);
+  expect(valuesAmong(sources, origin, true), "also where the new one proposes the same").toEqual([
     "usual",
     "special",
   ]);
@@ -125,7 +133,7 @@ test("what only the origin's rules hide stays there, unless the document gives w
   const form = { content: { data, files: [], rowNames: { lines: ["x", "y"] } }, attachments: [] };
   const untouched = { content: { data: [], files: [] }, attachments: [] };
   const taken = (target: Template, keepsHidden = false, forms: object[] = [form]) => {
-    const making = { origin, relation, target, mapKey: (key: string) => key, keepsHidden };
+    const making = { origin, target, mapKey: (key: string) => key, keepsHidden };
     return shownContents(forms as Form[], making, {})[0];
   };
   const other = { ...origin, templateId: "2", conditionalStyles: [], pages: [] };

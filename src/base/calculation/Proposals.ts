@@ -1,0 +1,91 @@
+import type { DataEntry } from "../entries/DataEntry";
+import { type DocumentContent, DocumentData } from "../entries/DocumentData";
+import { partOf, rowsAround } from "../entries/dataKeys";
+import { controlType } from "../templates/controlTypes";
+import {
+  type BegunDocument,
+  type ChangingTemplate,
+  pagesOf,
+  type TemplateFile,
+} from "../templates/formerSettings";
+import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import type { PageComponent } from "../templates/PageComponent";
+import { proposedEntries } from "../templates/proposedEntries";
+import { nameOfButton } from "../templates/radioButtons";
+import { walkPages } from "../templates/walkPages";
+import { groupBy } from "../values/groupBy";
+import { isBlank } from "../values/isEmpty";
+import { memoize } from "../values/memoize";
+import { repeatersOfValues, Sources } from "./Sources";
+
+export interface ProposingTemplate<File extends TemplateFile = TemplateFile> extends ChangingTemplate<File> {
+  readonly keyMap: readonly KeyMapRow[];
+  readonly repeaters?: readonly Repeater[];
+}
+
+/** By data key without row indices. */
+export type Fields = ReadonlyMap<string, PageComponent>;
+
+interface Proposal {
+  place: string;
+  value: unknown;
+  /** What the document would hold, had somebody entered it. */
+  entries: DataEntry[];
+}
+
+/** Documents of so many states of their template are read at once. */
+const MOST_STATES = 100;
+
+/** What a template's documents show in fields that nobody has filled or emptied. */
+export class Proposals {
+  /** What stores values, with all that the template said of it when a document was begun. */
+  readonly fieldsIn = memoize((begunWith) => fieldsOf({ begunWith }, this.template), MOST_STATES);
+  readonly #sources: Sources;
+
+  constructor(readonly template: ProposingTemplate) {
+    this.#sources = new Sources(repeatersOfValues(template));
+  }
+
+  of(document: DocumentContent & BegunDocument): Proposal[] {
+    const fields = this.fieldsIn(document.begunWith ?? "");
+    const proposing = [...fields].flatMap(([key, field]) => {
+      const value = proposalOf(field);
+      return isBlank(value) || field.hidden || this.#sources.isTarget(key) ? [] : [{ key, field, value }];
+    });
+    if (!proposing.length) return [];
+    const stored = new DocumentData(document);
+    const keys = [...document.data.map(({ k }) => k), ...document.files.map(({ key }) => key)];
+    const rows = groupBy(new Set(keys.flatMap(rowsAround)), partOf);
+    return proposing.flatMap(({ key, field, value }) => {
+      const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
+      return placesOf(key, fields, rows)
+        .filter((place) => !stored.isCleared(place) && !stored.getRecords(place, true).length)
+        .map((place) => ({ place, value, entries: proposedEntries(named, place, value) }));
+    });
+  }
+}
+
+export function fieldsOf(document: BegunDocument, template: ChangingTemplate): Fields {
+  return new Map(
+    walkPages(
+      pagesOf(document, template),
+      (component, _path, _names, key): [string, PageComponent] | undefined =>
+        key ? [key, component] : undefined,
+    ),
+  );
+}
+
+/** What a field shows while nothing is entered. The buttons of a group leave that to the group. */
+export function proposalOf({ xtype, value, checked, items = [] }: PageComponent): unknown {
+  if (xtype === "radio" || !controlType(xtype).proposals) return undefined;
+  const button = xtype === "radiogroup" && items.find((each) => each.checked);
+  return (value === false ? null : value) ?? (button ? nameOfButton(button) : checked || null);
+}
+
+/** Where a field stands: in each row of the repeated part that it lies in, whose paths are given. */
+function placesOf(key: string, fields: Fields, rows: ReadonlyMap<string, readonly string[]>): string[] {
+  const isRepeated = (part: string) => fields.get(part)?.xtype.startsWith("dynamic");
+  let part = key;
+  while (part && !isRepeated(part)) part = part.slice(0, Math.max(0, part.lastIndexOf(".")));
+  return part ? (rows.get(part) ?? []).map((row) => row + key.slice(part.length + 1)) : [key];
+}
