@@ -1,5 +1,5 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
+import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -33,8 +33,7 @@ export class Projection {
   readonly #readersOf = memoize((templateId) => {
     const template = this.store.templates.get(templateId);
     if (!template) return null;
-    const convert = presentValues(template.keyMap);
-    return { rules: new HidingRules(template), textOf: storedTexts(template), convert };
+    return { rules: new HidingRules(template), textOf: storedTexts(template), read: shownValues(template) };
   }, 100);
 
   constructor(
@@ -89,7 +88,8 @@ export class Projection {
   /** Pictures need `addressOf`. */
   rowOf(form: Form, restriction: RestrictedValues, addressOf?: (fileId: string) => string): Item {
     const { formId } = form;
-    const { templateId, data, files } = firstContents(form.content);
+    const content = firstContents(form.content);
+    const { templateId, files } = content;
     const badges = tagsOn(this.store, form, this.view.tenantId).map(badgeOf);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: badges };
     const reader = this.#readersOf(templateId);
@@ -105,7 +105,7 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    const present = reader?.convert(data) ?? data;
+    const present = reader?.read(content) ?? content.data;
     const stored = new Set(present.map(({ k }) => k));
     for (const entry of present) {
       const { k, v } = entry;

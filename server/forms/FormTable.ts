@@ -1,4 +1,4 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
+import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { SPELLED_OUT } from "../../src/base/text/searchFor.ts";
 import type { Collection } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
@@ -64,7 +64,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   constructor(
     database: Database,
     readonly longData: LongData,
-    templates: Pick<Collection<Template>, "get">,
+    readonly templates: Pick<Collection<Template>, "get" | "all">,
   ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     // The latest change of each document, numbered in the order of their arrival.
@@ -77,18 +77,27 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         const present = this.#at(seq);
         return present && this.#hasTextsOf(present, known) ? known : present;
       },
-      valuesOf: ({ templateId, data }) => presentValues(templates.get(templateId)?.keyMap ?? [])(data),
+      valuesOf: (content) => {
+        const template = templates.get(content.templateId);
+        return template ? shownValues(template)(content) : content.data;
+      },
     });
   }
 
   override updateIndex(): void {
     this.texts.mend();
     super.updateIndex();
-    for (const [name, pattern] of Object.entries(onceIndexedOtherwise)) {
-      if (this.database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`)) continue;
-      this.texts.renew(pattern);
+    const once = (name: string, renew: () => void) => {
+      if (this.database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`)) return;
+      renew();
       this.database.write(sql`INSERT INTO indexed VALUES (${name}, 'as shown')`);
-    }
+    };
+    for (const [name, pattern] of Object.entries(onceIndexedOtherwise))
+      once(name, () => this.texts.renew(pattern));
+    // They lacked what templates propose, and what fields of another type make of values.
+    once("formProposals", () => {
+      for (const { templateId } of this.templates.all()) this.texts.renewOf(templateId);
+    });
   }
 
   override lengthOf(ids: readonly string[]): number {

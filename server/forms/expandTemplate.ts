@@ -1,5 +1,6 @@
 import { asShown } from "../../src/base/calculation/asShown.ts";
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { repeatedValues } from "../../src/base/calculation/repeatedValues.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
@@ -55,7 +56,8 @@ export function titleOf(template: Template, data: DataEntry[]): string {
 /** Puts a document's values into a pattern, as devices do for its title. */
 export function fillPattern(pattern: string, data: DataEntry[], template: Template): string {
   const present = withConvertedChoices(template.keyMap)(data);
-  const valuesOf = valuesByKey(present.filter(({ v }) => !isEmpty(v)));
+  const shown = [...present, ...repeatedValues(present, template)];
+  const valuesOf = valuesByKey(shown.filter(({ v }) => !isEmpty(v)));
   const types = new Map(template.keyMap.map(({ key, type }) => [key, type]));
   let lettersLeft = MOST_LETTERS;
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {

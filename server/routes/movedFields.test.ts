@@ -265,13 +265,14 @@ test("no role covers more documents once a field that it goes by has moved", asy
   await admin.put(path, { ...role, restrictor: null });
 });
 
-test("searches and data views read texts as the field does that their designer has made a number field or a box", async () => {
+test("searches and data views go by what documents show: proposals, and what another type makes of a text", async () => {
   const { admin } = examples;
-  const before = design(field("_w", "weight"), field("_b", "whole"));
+  const usual = { ...field("_c", "colour"), value: "Blue" };
+  const before = design(field("_w", "weight"), field("_b", "whole"), usual);
   const templateId = await add({ name: "Weights", ...before });
-  const weigh = (weight: unknown, whole: unknown) => {
+  const weigh = (weight: unknown, whole: unknown, begunWith?: string) => {
     const data = Object.entries({ weight, whole }).map(([k, v]) => ({ k, v }));
-    return admin.post("form/", { templateId, data });
+    return admin.post("form/", { templateId, data, begunWith });
   };
   for (const [weight, whole] of [
     ["12", "No"],
@@ -279,29 +280,32 @@ test("searches and data views read texts as the field does that their designer h
     ["100", "1"],
   ])
     await weigh(weight, whole);
-  const keys = { weight: "weight", whole: "whole" };
+  const keys = { weight: "weight", whole: "whole", colour: "colour" };
   const view = { name: "Weights", projection: { templateProjections: [{ templateId, keys }] }, isTql: true };
   const { dataViewId } = (await admin.post("dataviews/", view)).json;
   const items = [
     { ...field("_w", "weight"), xtype: "numberfield" },
     { ...field("_b", "whole"), xtype: "checkbox" },
+    { ...usual, value: "Red" },
   ];
   const { lastChange } = (await admin.get(`template/${templateId}`)).json;
-  await admin.put(`template/${templateId}`, { lastChange, ...design(...items) });
-  await weigh(50, true);
+  const next = (await admin.put(`template/${templateId}`, { lastChange, ...design(...items) })).json;
+  await weigh(50, true, next.lastChange);
 
   const sorting = [{ field: "weight", order: "ascending" }];
   const { projection } = (await admin.post("dataviews/query", { dataViewId, format: "flat", sorting })).json;
   expect(projection.data).toMatchObject([
-    { weight: 1.5, whole: true },
+    { weight: 1.5, whole: true, colour: "Blue" },
     { weight: 12 },
-    { weight: 50 },
+    { weight: 50, colour: "Red" },
     { weight: 100 },
   ]);
   await vi.waitFor(async () => {
-    const found = ["weight:1.5", "weight:1", "weight:40--200", "whole:true"].map(async (condition) => {
-      return (await admin.get(`form/?template=${templateId}&fieldValues=${condition}`)).json.total;
-    });
-    expect(await Promise.all(found)).toEqual([1, 0, 2, 3]);
+    const found = ["weight:1.5", "weight:1", "weight:40--200", "whole:true", "colour:Blue"].map(
+      async (condition) => {
+        return (await admin.get(`form/?template=${templateId}&fieldValues=${condition}`)).json.total;
+      },
+    );
+    expect(await Promise.all(found)).toEqual([1, 0, 2, 3, 3]);
   });
 });

@@ -53,8 +53,13 @@ export class Proposals {
       return isBlank(value) || field.hidden || this.#sources.isTarget(key) ? [] : [{ key, field, value }];
     });
     if (!proposing.length) return [];
-    const stored = new DocumentData(document);
-    const keys = [...document.data.map(({ k }) => k), ...document.files.map(({ key }) => key)];
+    // Long documents have most of their values elsewhere.
+    const beginnings = new Set(proposing.map(({ key }) => beginningOf(key)));
+    const isNear = (key: string) => beginnings.has(beginningOf(key));
+    const data = document.data.filter(({ k }) => isNear(k));
+    const files = document.files.filter(({ key }) => isNear(key));
+    const stored = new DocumentData({ data, files });
+    const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
     const rows = groupBy(new Set(keys.flatMap(rowsAround)), partOf);
     return proposing.flatMap(({ key, field, value }) => {
       const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
@@ -80,6 +85,11 @@ export function proposalOf({ xtype, value, checked, items = [] }: PageComponent)
   if (xtype === "radio" || !controlType(xtype).proposals) return undefined;
   const button = xtype === "radiogroup" && items.find((each) => each.checked);
   return (value === false ? null : value) ?? (button ? nameOfButton(button) : checked || null);
+}
+
+function beginningOf(key: string): string {
+  const end = key.search(/[.-]/);
+  return end < 0 ? key : key.slice(0, end);
 }
 
 /** Where a field stands: in each row of the repeated part that it lies in, whose paths are given. */
