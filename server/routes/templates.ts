@@ -211,7 +211,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
     // A copy that never got its answer doesn't know how the settings have followed its fields.
     const followed = old && isRepeated(old, caller, body) ? settingsOf(old) : undefined;
-    const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && relationsOf(old)) };
+    const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && settledElsewhere(old, body)) };
     const { accessRestriction, copiedFrom, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
     // A restriction that doesn't concern the designer was never on the device.
@@ -258,9 +258,19 @@ function isRepeated(
   return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
 }
 
-/** They can have followed the fields of other templates since the designer got the template. */
-function relationsOf({ mergeSettings, mergeTemplates }: Template) {
-  return { mergeSettings, mergeTemplates };
+/** What a design doesn't decide: it may have changed since the designer got the template. Files go on to belong to fields. */
+function settledElsewhere(
+  { mergeSettings, mergeTemplates, published, hidden, index, attachments }: Template,
+  sent: SentTemplate,
+) {
+  const keysOf = new Map(sent.attachments?.map(({ attachmentId, keys }) => [attachmentId, keys]));
+  return {
+    ...{ mergeSettings, mergeTemplates, published, hidden, index },
+    attachments: attachments.map((each) => ({
+      ...each,
+      keys: keysOf.get(String(each.attachmentId)) ?? each.keys,
+    })),
+  };
 }
 
 function copyOf({ tenantId, userId }: Caller, { id }: SentTemplate): string | undefined {

@@ -24,10 +24,10 @@ export function viewTemplate(store: Store, caller: Caller, template: Template) {
 
 /** What can change without an upload, and isn't the same for all callers. It is there without reading all of a template. */
 export function templateState(store: Store, caller: Caller, template: Template) {
-  const { tenantId, group, index, published, hidden, lockedBy, partnerPlaces } = template;
+  const { tenantId, group, index, published, hidden, lockedBy, partnerPlaces, attachments } = template;
   const accessRestriction = restrictionFor(template, caller);
   const hasRight = new FormAccess(store, caller).mayCreateFrom(template);
-  const state = { group, index, published, hidden, accessRestriction };
+  const state = { group, index, published, hidden, accessRestriction, attachments };
   if (tenantId === caller.tenantId) return { ...state, readOnly: !hasRight, lockedBy };
 
   const mayCreate = hasRight && settingFor(template, caller.tenant)?.published === true;

@@ -6,6 +6,7 @@ import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { presentOwner } from "../../core/session/presentOwner";
 import { inPortions } from "../../platform/inPortions";
+import type { AttachmentEntry } from "../documents/AttachmentEntry";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
@@ -28,6 +29,7 @@ interface Status {
   readOnly?: boolean;
   lockedBy?: string | null;
   accessRestriction?: AccessRestriction | null;
+  attachments?: AttachmentEntry[];
 }
 
 /** A template as the server sends it. */
