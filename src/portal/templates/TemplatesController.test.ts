@@ -115,6 +115,17 @@ test("a name changed without the lock doesn't replace a colleague's work, and di
   expect(named("Order Book").lockedBy).toBeUndefined();
 });
 
+test("changes that can't be discarded for want of a line stay, with the template", async () => {
+  const template = named("Order Book");
+  const { lastChange } = template;
+  template.set({ name: "Orders", dirty: true });
+  await server.client.order({ path: "template/status", status: 503 });
+  await tab.remove(template);
+  expect(named("Orders")).toMatchObject({ dirty: true, lastChange });
+  await tab.remove(template);
+  expect(named("Order Book")).toMatchObject({ dirty: false, lastChange });
+});
+
 test("a template that a colleague has just begun to change is shown as locked", async () => {
   const template = named("Supplier Audit");
   const { templateId, lastChange } = template;

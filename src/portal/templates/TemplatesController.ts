@@ -138,13 +138,16 @@ export class TemplatesController extends ViewController {
     else UI.ghostMsg("Upload first.");
   }
 
-  /** Changes can be made without the lock: one that a colleague holds by now must stay. */
+  /** Without a time, the server's version comes anew. When that can't be had, the changed one stays. */
   async #discard(template: Template): Promise<void> {
-    await TemplateService.removeLocal(template);
+    const { lastChange } = template;
+    template.set({ dirty: false, lastChange: undefined });
     try {
+      // Changes can be made without the lock: one that a colleague holds by now must stay.
       if (this.#holdsLock(template)) await TemplateService.unlock(template);
-    } finally {
       await TemplateService.sync();
+    } finally {
+      if (!template.lastChange) template.set({ dirty: true, lastChange });
     }
   }
 
