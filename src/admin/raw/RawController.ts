@@ -2,14 +2,7 @@ import { action, actionBound, observable, observableRef } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { reportFailure } from "../../base/events/reportFailure";
 import { failure, type RequestOptions } from "../../base/transfer/http";
-import {
-  applyChange,
-  applyChanges,
-  changedSince,
-  changesBetween,
-  recordSince,
-} from "../../base/values/applyChange";
-import { isObject } from "../../base/values/isObject";
+import { applyChange, changedSince } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
@@ -156,12 +149,6 @@ type Sending = () => Promise<string>;
 
 /** The settings as they are now, with what the user has changed of those that were shown, and sent since. */
 function changedAgain(present: unknown, [shown, ...sent]: unknown[], edited: unknown): unknown {
-  if (isObject(present) && isObject(shown) && isObject(edited))
-    return applyChanges(
-      present,
-      edited,
-      changesBetween(recordSince(shown, sent.filter(isObject), edited), edited),
-    );
   return applyChange(present, changedSince(shown, sent, edited), edited);
 }
 

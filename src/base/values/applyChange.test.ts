@@ -23,8 +23,9 @@ test.each([
     ["d", "b", "c", "a"],
   ],
   ["an emptied list keeps what others added", ["a", "b"], ["a"], [], ["b"]],
-  ["a list that was no list before is replaced", ["a"], null, ["b"], ["b"]],
-  ["so is one with equal entries", ["a"], ["a", "a"], ["a", "a", "a"], ["a", "a", "a"]],
+  ["both are the first to add something", ["a"], null, ["b"], ["b", "a"]],
+  ["so are they in an object", { hides: ["a"] }, null, { hides: ["b"] }, { hides: ["b", "a"] }],
+  ["a list with equal entries is replaced", ["a"], ["a", "a"], ["a", "a", "a"], ["a", "a", "a"]],
   [
     "objects are known by their ids",
     [row("1", "theirs"), row("2"), row("3")],

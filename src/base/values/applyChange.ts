@@ -20,7 +20,10 @@ type Values = Readonly<Record<string, unknown>>;
  * Makes a change again on top of what others have stored meanwhile: a list gets what was added to it and loses what was
  * removed from it, and of an object only those members change that are others; any other value is replaced.
  */
-export function applyChange(present: unknown, before: unknown, after: unknown): unknown {
+export function applyChange(stored: unknown, former: unknown, after: unknown): unknown {
+  // Nothing stands for an empty list, or an object without members.
+  const nothing = Array.isArray(after) ? [] : isObject(after) ? {} : undefined;
+  const [present, before] = [stored, former].map((value) => value ?? nothing);
   if (isObject(present) && isObject(before) && isObject(after))
     return applyChanges(present, after, changesBetween(before, after));
   const lists = [present, before, after].map(entriesOf);
@@ -63,6 +66,8 @@ function saysNothing(value: unknown): boolean {
  */
 export function changedSince(before: unknown, between: readonly unknown[], after: unknown): unknown {
   if (between.length === 0) return before;
+  if (isObject(after) && [before, ...between].every(isObject))
+    return recordSince(before as object, between as object[], after);
   const states = [before, ...between].map(entriesOf);
   const last = entriesOf(after);
   if (!last || !states.every((state) => state !== undefined))
