@@ -2,6 +2,7 @@ import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { List, ListItem } from "../lists/List.ts";
+import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import { isOnly } from "../templates/movedConditions.ts";
@@ -30,6 +31,16 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
     return isMeant ? [String(v), ...others] : [];
   });
   addToSavedFilters(store, fields, othersFor);
+}
+
+/** Changes one of a company's users: what their name or address was in lists that hold the users, filters call them, too. */
+export function changeUser<T>(store: Store, tenantId: string, change: () => T): T {
+  const lists = store.lists.where((list) => list.tenantId === tenantId && Boolean(list.autoPopulate));
+  const before = lists.map((list) => populate(store, list));
+  const changed = change();
+  for (const [place, list] of lists.entries())
+    renameItemsInFilters(store, before[place], populate(store, list));
+  return changed;
 }
 
 /** Several conditions on one field are alternatives there. */

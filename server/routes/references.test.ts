@@ -150,6 +150,22 @@ test("filters that name an item of a list mean its former and its new value", as
   );
 });
 
+test("a filter that leaves out a user by a list that holds the users does so under a new name, too", async () => {
+  const { admin } = examples;
+  const { listId } = (await admin.post("list/", { name: "People", autoPopulate: "usernames" })).json;
+  await admin.post("template/", {
+    name: "Reviews",
+    pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_who", key: "who" }] }],
+    lists: [{ key: "_who", listId, type: "user" }],
+  });
+  const user = (await admin.get("users/")).json.find(({ userName }: { userName: string }) =>
+    /analyst/.test(userName),
+  );
+  const role = await keepFilter(admin, "account/role/", `not who:"${user.userName}"`);
+  expect((await admin.put(`users/${user.userId}`, { userName: "ines" })).status).toBe(200);
+  expect(await role.read()).toBe(`not who:"${user.userName}" AND not who:"ines"`);
+});
+
 test("a template that is withdrawn from a partner stays there, hidden, for its documents, with what was hidden in them", async () => {
   const { admin, partner } = examples;
   const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };

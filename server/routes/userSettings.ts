@@ -1,4 +1,5 @@
 import { Type } from "typebox";
+import { changeUser } from "../admin/itemsInFilters.ts";
 import { resizePicture } from "../files/resizePicture.ts";
 import { sendFile } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -39,7 +40,10 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
     const { decimalSeparator = ".", thousandSeparator = "," } = sent;
     if (decimalSeparator === thousandSeparator) throw new Refusal(400, "The two separators must differ.");
     const updatedAt = nextUserChange(store, user.tenantId);
-    return settingsOf(store.users.change(user, { ...ownMembersOf(sent), updatedAt }), request);
+    const changed = changeUser(store, user.tenantId, () =>
+      store.users.change(user, { ...ownMembersOf(sent), updatedAt }),
+    );
+    return settingsOf(changed, request);
   });
 
   await app.register(async (upload: Api) => {

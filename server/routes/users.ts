@@ -1,5 +1,6 @@
 import type { Static } from "typebox";
 import { regex } from "../../src/base/text/strings.ts";
+import { changeUser } from "../admin/itemsInFilters.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import { forgetPeople } from "../admin/references.ts";
 import { removeMark, unlockAllOf } from "../forms/removeMark.ts";
@@ -188,7 +189,7 @@ export function userRoutes(app: Api, server: Server): void {
     mustHoldUser(store, caller, user, old);
     if (user.del) endSessionsOf(store, user.userId);
     if (user.email !== old?.email) store.passwordResets.remove(user.userId);
-    return store.users.put(user);
+    return changeUser(store, user.tenantId, () => store.users.put(user));
   }
 
   /** Nobody gets a second account under an address of their own. */

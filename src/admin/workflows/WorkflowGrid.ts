@@ -1,6 +1,6 @@
-import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import type { RecordClass } from "../../base/records/record";
+import { untilAnswered } from "../../core/requests/untilAnswered";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
@@ -32,9 +32,9 @@ export class WorkflowGrid extends RecordGrid<Workflow> {
   }
 
   /** Loads the workflows. What was typed here and hasn't been sent stays. */
-  async load(): Promise<void> {
+  async load(until?: AbortSignal): Promise<void> {
     const params = { targetType: this.target };
-    await this.settings.source.load({ params, afterWrites: true }).catch(reportFailure);
+    await untilAnswered(() => this.settings.source.load({ params, afterWrites: true }), until);
   }
 
   /** Adds a workflow and opens its first cell. */

@@ -61,7 +61,7 @@ export class WorkflowsController extends ViewController {
     const { grid } = this;
     const { isLoaded, isLoading } = grid.settings.source;
     grid.selection.clear();
-    if (this.#shown.get(type) !== grid || !(isLoaded || isLoading)) void grid.load();
+    if (this.#shown.get(type) !== grid || !(isLoaded || isLoading)) void grid.load(this.ended);
     this.#shown.set(type, grid);
   }
 

@@ -88,6 +88,18 @@ test.each([
   expect(find<ComboBox>("color").textOf("R")).toBe("Red");
 });
 
+test("a list of a data view offers, when its field is entered, what has come since the form was opened", () => {
+  const items = [{ name: "Bolt" }];
+  DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items }]);
+  const { find } = openTestForm([{ xtype: "combo", key: "part", itemId: "_part", dataListT: "name" }], {
+    template: { lists: [{ key: "_part", type: "dataview", listId: "parts" }] },
+  });
+  const field = find<ComboBox>("part");
+  DataViewLists.find("parts")?.load({ items: [...items, { name: "Nut" }] });
+  field.fire("focus");
+  expect(field.allItems.map((item) => field.itemText(item))).toEqual(["Bolt", "Nut"]);
+});
+
 test("who works offline isn't asked to sign in for a list, and sees what is stored", () => {
   const signIn = vi.spyOn(Account, "promptLogin").mockImplementation(() => undefined);
   const { find } = openTestForm([{ xtype: "combo", key: "part", itemId: "_part", dataListT: "name" }], {

@@ -106,6 +106,9 @@ export class ComboLists {
 
   /** Brings a list up to date before the user chooses from it. */
   onComboFocus(combo: ComboBox): void {
+    const { type, listId } = this.#referenceOf(combo) ?? {};
+    const rows = type === "dataview" && !combo.get("isLookup") && DataViewLists.find(listId)?.items;
+    if (rows) combo.set({ items: this.#itemsOf(combo, rows) });
     if (combo.get("refreshDataListOnFocus"))
       combo.set({
         items: itemsOfDocument(
