@@ -1,8 +1,14 @@
 import { withOnePeriod } from "../../base/transfer/taskProtocol";
 import { applyChanges, changesBetween } from "../../base/values/applyChange";
+import { fromApiEndDate, toApiDateTime } from "../../embedded/dates";
 import type { Task } from "../../embedded/records/Task";
 import { FormModel } from "../controls/FormModel";
 import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
+
+/** As it is stored: a task of one day ends at the next midnight. */
+function periodOf({ startAt, endAt }: TaskValues) {
+  return { startAt, endAt: toApiDateTime(endAt) ?? "" };
+}
 
 /** The values of a task's editor. Its dates are one period. */
 export class TaskForm extends FormModel<TaskValues> {
@@ -27,7 +33,13 @@ export class TaskForm extends FormModel<TaskValues> {
   override follow(stored: TaskValues): void {
     const { saved, values } = this;
     super.follow(stored);
-    this.change(withOnePeriod(this.values, stored, saved, values));
+    const { startAt, endAt } = withOnePeriod(
+      periodOf(this.values),
+      periodOf(stored),
+      periodOf(saved),
+      periodOf(values),
+    );
+    this.change({ startAt, endAt: fromApiEndDate(endAt) ?? "" });
     this.#entered = applyChanges(stored, this.#entered, changesBetween(saved, this.#entered));
   }
 }

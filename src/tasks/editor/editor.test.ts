@@ -65,6 +65,13 @@ test("a start typed while a colleague moves the due date leaves that as it is no
   expect(form.values).toMatchObject({ startAt: may(13), endAt: may(20) });
 });
 
+test("a colleague's due date stays where it is the day of the start that is typed", () => {
+  const form = new TaskForm({ ...task, startAt: may(12), endAt: may(15) });
+  form.changeStart(may(14));
+  form.follow(valuesOf({ ...task, startAt: may(12), endAt: may(14) }));
+  expect(form.values).toMatchObject({ startAt: may(14), endAt: may(14) });
+});
+
 test("what is taken back after a lost answer is a change, too", async () => {
   const form = new TaskForm(task);
   form.change({ title: "Audit" });

@@ -5,6 +5,8 @@ import { AppDataGrid } from "../../embedded/grid/AppDataGrid";
 import { type DataColumn, textOf } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { Task } from "../../embedded/records/Task";
+import { selectTaskById } from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
 import { translate, useTranslate } from "../../embedded/translations/useTranslate";
 import { Glyph } from "../../ui/Glyph";
 import { Drawer } from "../../ui/layouts/Drawer";
@@ -68,7 +70,9 @@ function columnsOf(scheduler: SchedulerModel): DataColumn<Task>[] {
 
 function dragHandle(task: Task) {
   const take = ({ nativeEvent, button }: PointerEvent) => {
-    if (button === 0) carryToTimeline(nativeEvent, { task, days: daysOf(task) });
+    // The timeline has tasks as they are stored.
+    const stored = selectTaskById(store, task.id) ?? task;
+    if (button === 0) carryToTimeline(nativeEvent, { task: stored, days: daysOf(task) });
   };
   return (
     <span
