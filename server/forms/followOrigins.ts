@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
-import { firstContents } from "../../src/base/entries/firstContents.ts";
+import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import {
   namedPath,
   nameOfPlace,
@@ -293,6 +293,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     before && { groups: before.groups, samples: before.samples },
   );
   if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
+  // Earlier servers went by the row's place, where another one can stand by now.
+  if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const places = Object.entries(unnamed).flatMap(([part, rows]) =>
     rows.map((name, place) => [`${part}.${name}`, nameOfPlace(place)] as const),
@@ -308,6 +310,12 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const rows = { pluck: row, unnamed };
   const { groups, samples } = after;
   return { target, given, before: named(before), after: named(after), groups, samples, rows };
+}
+
+/** Whether a document has values as others have them, as far as it has them. */
+function holds({ data }: FormContent, others: Pick<FormContent, "data">): boolean {
+  const values = firstByKey(data);
+  return others.data.every(({ k, v }) => !values.has(k) || isSameData(values.get(k), v));
 }
 
 /** Whether a company may see a document. */

@@ -211,6 +211,24 @@ test("what a rule hides stays in the origin, but documents of an earlier server,
   expect(await valuesOf(formId)).toEqual({ lot: 13, note: "three" });
 });
 
+test("what an earlier server has made from a row follows it only as long as both say the same", async () => {
+  const map = [
+    { sourceKey: "items.name", targetKey: "note", update: true },
+    { sourceKey: "items.qty", targetKey: "lot", update: true },
+  ];
+  await relate({ mapAllKeys: false, updateAllKeys: false, pluckKey: "items", map });
+  const origin = await create({ lot: 1, "items.0.name": "coat", "items.0.qty": 5 });
+  const madeOfRow = async () => (await makeFrom(origin, { pluck: "items.0." })).forms[0].formId;
+  const [same, other] = [await madeOfRow(), await madeOfRow()];
+  await edit(other, { note: "hat" });
+  forgetGiven();
+  await edit(origin, { "items.0.qty": 6 });
+  expect([await valuesOf(same), await valuesOf(other)]).toEqual([
+    { lot: 6, note: "coat" },
+    { lot: 5, note: "hat" },
+  ]);
+});
+
 test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[]]>([
   ["lacks it", (copy) => copy.removeRow("items.", 0), ["hat 1", "vest 3 ordered"]],
   [

@@ -84,10 +84,14 @@ export function readTable(
   return { rows, shared, isRepeated: repeaters.isTarget(dataKey), repeatedColumns };
 }
 
-/** The rows of a measurement table, each with its lists; without those that hold nothing. */
-export function readMeasurements({ document }: Pick<RowSource, "document">, dataKey: string): StoredRow[] {
+/** The rows of a measurement table, or one of them, each with its lists; without those that hold nothing. */
+export function readMeasurements(
+  { document }: Pick<RowSource, "document">,
+  dataKey: string,
+  row?: number,
+): StoredRow[] {
   const rows: unknown[] = [];
-  for (const { k, v } of document.getRecords(dataKey, true))
+  for (const { k, v } of document.getRecords(row === undefined ? dataKey : `${dataKey}.${row}`, true))
     if (k[dataKey.length] === ".") put(rows, k.slice(dataKey.length + 1).split("."), v);
   return rows as StoredRow[];
 }

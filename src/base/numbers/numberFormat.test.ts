@@ -41,6 +41,8 @@ test.each([
   ["12 kg", undefined],
   ["", undefined],
   ["1.2.3", undefined],
+  ["340123450000000019", undefined],
+  ["10,000,000,000,000,000", 1e16],
 ])("%j is read as %s", (text, value) => {
   expect(parseNumber(text)).toBe(value);
 });

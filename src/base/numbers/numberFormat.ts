@@ -58,7 +58,7 @@ export function shownText(value: unknown): string {
 }
 
 /**
- * Reads a number that someone typed; undefined when the whole text is none.
+ * Reads a number that someone typed; undefined when the whole text is none, or one with more digits than can be kept.
  * Thousands separators count only where they stand before three digits: "1.5" never becomes 15. Blanks and apostrophes
  * are some for everybody. After a leading zero, point and comma can only be decimal separators.
  */
@@ -77,7 +77,13 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   if (plain.includes(".")) return undefined;
   const number = fraction === undefined ? plain : `${plain}.${fraction}`;
   if (!/^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
-  return Number.isFinite(Number(number)) ? Number(number) : undefined;
+  return Number.isFinite(Number(number)) && isHeld(number) ? Number(number) : undefined;
+}
+
+/** Of a long code, the last digits would become others. */
+function isHeld(text: string): boolean {
+  const [, digits] = /^[+-]?(\d{16,})(?:\.|$)/.exec(text) ?? [];
+  return digits === undefined || BigInt(digits) === BigInt(Number(digits));
 }
 
 /**

@@ -1,5 +1,7 @@
 import { RowSet } from "../../base/calculation/RowSet";
+import { rowsAround } from "../../base/entries/dataKeys";
 import type { Component } from "../../ui/Component";
+import { BlockTable } from "../controls/measurements/BlockTable";
 import { Repeatable } from "../controls/rows/Repeatable";
 import { Table } from "../controls/tables/Table";
 
@@ -35,6 +37,16 @@ export class FieldFinder {
     const container = this.getField(dataKey.slice(0, start));
     if (Number.isNaN(position) || !(container instanceof Repeatable || container instanceof Table)) return;
     return { container, position };
+  }
+
+  /** The measurement table that a value lies in, and the place of its row. */
+  getMeasurements(dataKey: string): { table: BlockTable; place: number } | undefined {
+    for (const row of rowsAround(dataKey)) {
+      const end = row.lastIndexOf(".", row.length - 2);
+      const table = this.getField(row.slice(0, end));
+      if (table instanceof BlockTable) return { table, place: Number(row.slice(end + 1, -1)) };
+    }
+    return undefined;
   }
 
   /** Like `getField`, but the table for a cell or row of one. */

@@ -1,3 +1,4 @@
+import { readMeasurements } from "../../base/calculation/readRows";
 import { clock, type Timer } from "../../base/dates/clock";
 import { timestamp } from "../../base/dates/times";
 import { convertStringToReverseDD } from "../../base/numbers/coordinates";
@@ -102,6 +103,12 @@ export class Values {
     if (container instanceof Table) {
       container.silently(() => container.setCellValue(dataKey, value));
       return container.getFieldEditorByKey(dataKey);
+    }
+    const measured = this.form.fields.getMeasurements(dataKey);
+    if (measured) {
+      const { table, place } = measured;
+      table.showRow(place, readMeasurements(this.form, table.dataKey ?? "", place)[place]);
+      return undefined;
     }
     const component = this.form.fields.getField(dataKey);
     if (takesValue(component)) component.silently(() => component.setValue(value));

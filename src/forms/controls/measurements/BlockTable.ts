@@ -182,6 +182,18 @@ export class BlockTable extends settings(blockSettings, Component) {
     if (named.names.length > 0) this.blocks = named.names;
   }
 
+  /** Shows what a formula has left in a row, which can be a new one. */
+  showRow(place: number, stored: Row = {}): void {
+    const entries = entriesOf(stored, this.itemsName).flatMap((entry, at) =>
+      entry ? [[String(entry.name ?? this.blocks[at]), entry] as const] : [],
+    );
+    this.quietly(() => {
+      while (this.source.records.length <= place) this.source.add(new BlockRow());
+      this.source.records[place].setByName(this.#fieldsOf({ row: stored, entries }));
+    });
+    this.saveMetaData();
+  }
+
   /** The user chooses other blocks. */
   changeBlocks(blocks: readonly string[]): void {
     this.blocks = blocks;

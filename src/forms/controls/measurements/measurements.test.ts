@@ -65,6 +65,17 @@ test("a cell is stored under the place of its block, and defective samples are c
   expect(stored()).toMatchObject({ "0.sizes.1.measurements.1._": 0.51, defectiveCount: 2, sampleCount: 6 });
 });
 
+test("a formula's result shows at once, also in a block or a new row, and what follows from it is counted", () => {
+  const rows = [measured("Chest", { S: [0.3], M: [0.1] })];
+  const { form, table, stored } = open<MeasurementTable>("measurementtable", rows);
+  form.values.setValue("t.0.uppTol", 0.2, true);
+  form.values.setValue("t.0.sizes.1.spec", 12, true);
+  form.values.setValue("t.1.uppTol", 1, true);
+  const [first, second] = table.source.records.map((row) => row.getData());
+  expect(first).toMatchObject({ uppTol: 0.2, "sizes.{M}.spec": 12, "sizes.{M}.measurements.0._": 0.1 });
+  expect([second, stored().defectiveCount]).toMatchObject([{ uppTol: 1 }, 1]);
+});
+
 test("what was typed into a cell and refused is there again in another layout, and after a reload", () => {
   const rows = [measured("Chest", { S: [1, 2], M: [3, 4] })];
   const { table, document, form } = open<MeasurementTable>("measurementtable", rows);
