@@ -143,7 +143,7 @@ test("a view loses no value of a deeper list, and shows none that the form hides
   ]);
 
   const accessRestriction = { isBlacklist: true, keyRestrictions };
-  await admin.put(`template/${templateId}`, { ...stored, accessRestriction });
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, accessRestriction);
   const [{ margin, lines }] = await rows({ dataViewId, format: "nested" });
   expect([margin, lines]).toEqual([undefined, [{ pieces: 1 }, { pieces: 2 }, { pieces: 3 }]]);
 });

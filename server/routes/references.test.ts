@@ -199,8 +199,7 @@ test("a deleted template comes back, hidden, with the first document that was be
   const templateId = await newTemplate();
   const { tagId } = (await admin.post("tag/", { name: "Internal" })).json;
   const hiding = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }], tagIds: [tagId] };
-  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
-  await admin.put(`template/${templateId}`, { lastChange, accessRestriction: hiding });
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, hiding);
   expect((await admin.delete(`template/${templateId}`)).status).toBe(200);
   expect((await admin.delete(`tag/${tagId}`)).status).toBe(200);
   expect(await statusOf(admin, templateId)).toBeUndefined();

@@ -26,7 +26,7 @@ import { partnerNotes } from "../store/partnerNotes.ts";
 import { removableTags } from "../templates/authorizedTags.ts";
 import { followFields } from "../templates/followFields.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
-import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
+import { formerSettings } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { settingsOf } from "../templates/settingsOf.ts";
 import { stayRestricted } from "../templates/stayRestricted.ts";
@@ -209,22 +209,15 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   /** The answer is what the designer's device takes over. */
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
-    // A copy that never got its answer doesn't know how the settings have followed its fields.
-    const followed = old && isRepeated(old, caller, body) ? settingsOf(old) : undefined;
-    const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && settledElsewhere(old, body)) };
+    const sent = { ...old, ...withoutLocalFlags(body), ...(old && settledElsewhere(old, body)) };
     const { accessRestriction, copiedFrom, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
-    // A restriction that doesn't concern the designer was never on the device.
+    // The device lacks a restriction that didn't concern the designer when it got the template.
     const known = old ?? originOf(caller, copiedFrom);
-    const isUnseen = known !== undefined && !restrictionFor(known, caller);
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
     const changed: Template = {
       ...content,
-      accessRestriction: accessRestriction
-        ? Object(accessRestriction)
-        : isUnseen
-          ? known.accessRestriction
-          : null,
+      accessRestriction: accessRestriction ? Object(accessRestriction) : (known?.accessRestriction ?? null),
       templateId,
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
@@ -259,12 +252,11 @@ function isRepeated(
 }
 
 /** What a design doesn't decide: it may have changed since the designer got the template. Files go on to belong to fields. */
-function settledElsewhere(
-  { mergeSettings, mergeTemplates, published, hidden, index, attachments }: Template,
-  sent: SentTemplate,
-) {
+function settledElsewhere(template: Template, sent: SentTemplate) {
+  const { mergeSettings, mergeTemplates, published, hidden, index, attachments } = template;
   const keysOf = new Map(sent.attachments?.map(({ attachmentId, keys }) => [attachmentId, keys]));
   return {
+    ...settingsOf(template),
     ...{ mergeSettings, mergeTemplates, published, hidden, index },
     attachments: attachments.map((each) => ({
       ...each,

@@ -46,12 +46,17 @@ export function shownContents<F extends Source | undefined>(
 ): Shown<F>[] {
   const handover = new Handover<PictureFile>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
-  const takesHidden = keepsHidden || origin.templateId === target.templateId;
-  const hiding = sources.map((source) => source && rules.hiddenIn(source));
+  // The same template's rules hide it again where it stays in its place.
+  const isTaken = (key: string) =>
+    keepsHidden || (origin.templateId === target.templateId && mapKey(key) === key);
+  const hiding = sources.map((source) => {
+    const isHidden = source && rules.hiddenIn(source);
+    return isHidden && ((key: string) => isHidden(key) && !isTaken(key));
+  });
   // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
   const enteredIn = (source: F, place: number) =>
     (source?.content.data ?? []).flatMap(({ k, v }) =>
-      isBlank(v) || isInRow(k) || (!takesHidden && hiding[place]?.(k)) ? [] : mapKey(k),
+      isBlank(v) || isInRow(k) || hiding[place]?.(k) ? [] : mapKey(k),
     );
   const entered = new Set(sources.length > 1 ? sources.flatMap(enteredIn) : []);
   // A sum has to count them all, also where the new document would propose the same.
@@ -64,7 +69,6 @@ export function shownContents<F extends Source | undefined>(
       .proposalsIn(content, isCounted)
       .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
     const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
-    if (takesHidden) return whole;
     const left = {
       ...whole,
       data: whole.data.filter(({ k }) => !isHidden(k)),
