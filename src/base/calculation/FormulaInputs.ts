@@ -3,6 +3,7 @@ import type { NumberMarks } from "../numbers/numberFormat";
 import { NAME } from "../templates/namesOrValues";
 import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { isBlank } from "../values/isEmpty";
 import { valueOfType } from "../values/valueOfType";
 import type { FormulaData, FormulaInput } from "./bindRows";
 import type { Engine } from "./Engine";
@@ -61,19 +62,29 @@ export class FormulaInputs {
     return isInOwnRow(target) && names.every((name) => !name.includes(".") || isInOwnRow(name));
   }
 
+  /** Where no name is stored beside a value, it stands for itself. */
   #read(name: string, rows: RowSet): FormulaInput {
+    const own = this.#readStored(name, rows);
+    const field = name.endsWith(NAME) && name.slice(0, -NAME.length);
+    if (!field || this.source.calculationEngine.getDataFieldType(field) === null) return own;
+    const values = this.#readStored(field, rows);
+    if ("value" in own) return isBlank(own.value) ? values : own;
+    if ("value" in values) return own;
+    const named = new Set(own.records.map(({ k }) => k));
+    const others = values.records.map(({ k, v }) => ({ k: k + NAME, v })).filter(({ k }) => !named.has(k));
+    return { records: [...own.records, ...others] };
+  }
+
+  #readStored(name: string, rows: RowSet): FormulaInput {
     const { document, tempValues, repeaters, calculationEngine, marks } = this.source;
     const variable = tempValues.get(name);
     if (variable) return variable;
 
     const pattern = removeKeyIndices(name);
     const isKnown = (key: string) => calculationEngine.getDataFieldType(key) !== null;
-    // Where no name is stored beside a value, it stands for itself.
-    if (name.endsWith(NAME) && !isKnown(name) && isKnown(name.slice(0, -NAME.length)))
-      return withNames(this.#read(name.slice(0, -NAME.length), rows));
     // What shows another field's value has no choices of its own.
     if (pattern.endsWith("._") && repeaters.sourceOf(pattern.slice(0, -2)))
-      return this.#read(name.slice(0, -2), rows);
+      return this.#readStored(name.slice(0, -2), rows);
     const source = repeaters.sourceOf(pattern) ?? pattern;
     const type = calculationEngine.getDataFieldType(source) ?? undefined;
 
@@ -91,10 +102,6 @@ export class FormulaInputs {
       })),
     };
   }
-}
-
-function withNames(values: FormulaInput): FormulaInput {
-  return "value" in values ? values : { records: values.records.map(({ k, v }) => ({ k: k + NAME, v })) };
 }
 
 function inRows(input: FormulaInput, rows: RowSet): FormulaInput {

@@ -3,6 +3,7 @@ import { firstByKey } from "../entries/firstContents";
 import { plus } from "../numbers/decimals";
 import { drawingNotes } from "../templates/fieldMedia";
 import { type BegunDocument, templateFilesOf } from "../templates/formerSettings";
+import { NAME } from "../templates/namesOrValues";
 import type { PageComponent } from "../templates/PageComponent";
 import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
@@ -72,8 +73,25 @@ export class Handover<File extends PictureFile> {
       return there !== undefined && !this.#sourcesThere.isTarget(there);
     };
     const present = this.#present(document.data);
-    const data = this.#withSameMeasures([...present, ...repeatedValues(present, this.from, isTaken)], fields);
+    const shown = [...present, ...repeatedValues(present, this.from, isTaken), ...this.#namesApart(present)];
+    const data = this.#withSameMeasures(shown, fields);
     return { ...document, data, files: [...document.files, ...this.#picturesBelow(document, fields)] };
+  }
+
+  /** The names of values that stand for themselves, where a name goes to another field than its value. */
+  #namesApart(data: readonly DataEntry[]): DataEntry[] {
+    const named = this.from.keyMap.flatMap(({ key }) =>
+      key.endsWith(NAME) ? key.slice(0, -NAME.length) : [],
+    );
+    if (!named.length) return [];
+    const fields = new Set(named);
+    const stored = new Set(data.map(({ k }) => k));
+    return data.flatMap(({ k, v }) => {
+      const name = k + NAME;
+      if (!fields.has(removeKeyIndices(k)) || isBlank(v) || stored.has(name)) return [];
+      const there = this.mapKey(name);
+      return there === undefined || there === this.mapKey(k) + NAME ? [] : { k: name, v };
+    });
   }
 
   /** Of two size charts, one can hold what was measured, and the other how far that is off. */

@@ -87,6 +87,23 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
 });
 
+test("a name that is mapped to a field of its own is the value, where the list has no short ones", () => {
+  const keyMap = ["fibre", "fibre-display", "order", "again"].map((key) => ({ key }));
+  const template = { keyMap, repeaters: [{ from: "order", to: ["again"] }] } as unknown as Template;
+  const data = [
+    { k: "fibre", v: "Linen" },
+    { k: "order", v: "FO-1" },
+  ];
+  const mapKey = (key: string) => ({ "fibre-display": "note", again: "number" })[key];
+  const target = { ...template, templateId: "2", repeaters: [] };
+  const source: Form = { content: { data, files: [] }, attachments: [] };
+  const [content] = shownContents([source], { origin: template, target, mapKey }, {});
+  expect(content.data.filter(({ k }) => mapKey(k))).toEqual([
+    { k: "again", v: "FO-1" },
+    { k: "fibre-display", v: "Linen" },
+  ]);
+});
+
 test("what somebody has entered in one document counts before what another only proposes, and a sum counts both", () => {
   const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
   const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));
