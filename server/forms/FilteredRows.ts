@@ -1,6 +1,8 @@
 import type { Database } from "../store/Database.ts";
 import { type OpenValue, Sql } from "../store/sql.ts";
+import type { Template } from "../templates/Template.ts";
 import { FormMemory } from "./FormMemory.ts";
+import { judgedContent } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { tagsOn } from "./tagsOn.ts";
 
@@ -8,6 +10,8 @@ import { tagsOn } from "./tagsOn.ts";
 export class FilteredRows {
   constructor(
     readonly database: Database,
+    /** As they are now. */
+    readonly templatesNow: () => { get(templateId: string): Template | undefined },
     readonly memory = new FormMemory<boolean>(database),
   ) {}
 
@@ -27,8 +31,9 @@ export class FilteredRows {
       tags: new Map(tags.map((tag) => [tag.tagId, tag])),
       templates: new Map(designers.map(([templateId, tenantId]) => [templateId, { tenantId }])),
     };
+    const templates = this.templatesNow();
     const isMet = this.memory.recall(name, rows, (form) =>
-      meetsConditions(form.content, restrictor, {
+      meetsConditions(judgedContent(templates, form.content), restrictor, {
         today,
         tags: tagsOn(known, form, readerId),
         secrets: secretKeys[form.content.templateId],

@@ -111,6 +111,38 @@ test.each(cases)("lists hold just what can be opened: %s", async (_title, rights
   expect((await access.select().page()).ids).toEqual(idsOf(opened()));
 });
 
+test("a role leaves out documents by what they show, also where only their template says it", async () => {
+  const { tenantId } = tenant;
+  const field = { xtype: "textfield", itemId: "_l", key: "level", value: "Confidential" };
+  const open = { segments: [{ data: [{ k: "level", v: "Confidential", negate: true }] }] };
+  const model = store.forms.first("owner", user.userId)!;
+  const template = store.templates.get(model.content.templateId)!;
+  const documentOf = (v?: string): Form => {
+    const data = v === undefined ? [] : [{ k: "level", v }];
+    return { ...model, formId: newId(), content: { ...model.content, templateId: "levels", data } };
+  };
+  const [untouched, emptied] = [documentOf(), documentOf("")];
+  await store.transaction(() => {
+    const pages = [{ xtype: "page", items: [field] }];
+    const keyMap = [{ ...template.keyMap[0], key: "level", type: "string" }];
+    store.templates.put({ ...template, templateId: "levels", pages, keyMap });
+    store.roles.put({
+      name: "",
+      divs: [],
+      templateIds: ["levels"],
+      view: "All",
+      restrictor: open,
+      roleId: "l",
+      tenantId,
+    });
+    for (const form of [untouched, emptied]) store.forms.put(form);
+  });
+  const reader = { ...user, view: undefined, userRoleIds: ["l"] };
+  const access = new FormAccess(store, Caller.of(store, reader, tenant));
+  expect([untouched, emptied].map((form) => access.may("view", form))).toEqual([false, true]);
+  expect((await access.select().page()).ids).toEqual([emptied.formId]);
+});
+
 test("a search passes over what is hidden, however many templates hide something", async () => {
   const { tenantId } = tenant;
   const model = store.forms.first("owner", user.userId)!;

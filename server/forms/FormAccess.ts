@@ -16,6 +16,7 @@ import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
 import { companiesOf, type FormTable } from "./FormTable.ts";
+import { judgedContent } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 import { secretKeys } from "./secretKeys.ts";
@@ -220,6 +221,12 @@ export class FormAccess {
       tags: namesTags
         ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
         : [],
+      templateChange:
+        templates
+          .where(({ templateId }) => !templateIds.length || templateIds.includes(templateId))
+          .map(({ lastChange }) => lastChange)
+          .sort()
+          .at(-1) ?? "",
       designers: namesTags ? templates.all().map(({ templateId, tenantId }) => [templateId, tenantId]) : [],
       secretKeys: Object.fromEntries(secrets),
     });
@@ -315,8 +322,9 @@ export class FormAccess {
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
+    const judged = role.restrictor?.segments?.length ? judgedContent(store.templates, content) : content;
     return this.#daysFor(right, form).some((today) =>
-      meetsConditions(content, role.restrictor, { today, tags, secrets }),
+      meetsConditions(judged, role.restrictor, { today, tags, secrets }),
     );
   }
 

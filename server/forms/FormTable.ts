@@ -131,7 +131,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** A company's documents that meet the conditions, read one by one. */
   newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
-    const rows = new FilteredRows(this.database, new FormMemory(this.database, this.longData));
+    const rows = new FilteredRows(
+      this.database,
+      () => this.templates,
+      new FormMemory(this.database, this.longData),
+    );
     const settled = where.map((condition) => rows.settle(condition));
     return this.each("company", tenantId, { where: settled, descending: true });
   }

@@ -1,4 +1,5 @@
 import type { Database } from "../store/Database.ts";
+import { readStore } from "../store/openStore.ts";
 import type { Sql, SqlValue } from "../store/sql.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 
@@ -6,7 +7,7 @@ let rows: FilteredRows | undefined;
 
 /** A reader's thread has one database, and one memory of it. */
 export function filteredRowsOf(database: Database): FilteredRows {
-  rows ??= new FilteredRows(database);
+  rows ??= new FilteredRows(database, () => readStore(database).templates);
   return rows;
 }
 
