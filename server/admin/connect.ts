@@ -35,7 +35,10 @@ export function connect(store: Store, origin: Tenant, partner: Tenant, offer: Of
       notes: { [tenantId]: { ...first, templateIds: offer.originTemplateIds } },
     });
   }
-  return handOnRoles(store, tenantId, partner.tenantId, templateIds);
+  const shared = () =>
+    store.templates.where((each) => each.tenantId === tenantId && settingFor(each, partner) !== undefined);
+  const given = offer.originTemplateIds ?? shared().map(({ templateId }) => templateId);
+  return handOnRoles(store, tenantId, partner.tenantId, given);
 }
 
 function mustBeShareable(store: Store, origin: Tenant, partner: Tenant, templateId: string): void {

@@ -39,6 +39,12 @@ export function updateCopies(store: Store, role: Role): string[] {
   return [];
 }
 
+/** The partners that a template is shared with by now get its shared roles, too. */
+export function updateCopiesFor(store: Store, { tenantId, templateId }: Template): void {
+  const roles = store.roles.where((role) => role.tenantId === tenantId && role.syncInject === true);
+  for (const role of roles) if (role.templateIds.includes(templateId)) updateCopies(store, role);
+}
+
 /** By the ids of the partners that have them. */
 function copiesOf(store: Store, { roleId }: Role): Map<string, Role> {
   const copies = store.roles.where(({ syncInjectOriginId }) => syncInjectOriginId === roleId);

@@ -89,12 +89,13 @@ test("an invitation gives away neither other companies' names and addresses, nor
 test("a shared role reaches present partners, and covers only the templates of whoever hands it on", async () => {
   const { admin, partner } = examples;
   const own = await sharedTemplate("Ours");
-  const theirs = (await partner.post("template/", { name: "Theirs", syncSettings: [{ shared: true }] })).json
-    .templateId;
+  const theirs = (await partner.post("template/", { name: "Theirs" })).json.templateId;
   const role = { name: "Helper", delete: "All", templateIds: [theirs, own], syncInject: true };
   const { roleId } = (await partner.post("account/role/", role)).json;
   const copies = async () =>
     (await admin.get("account/role/")).json.filter(({ name }: { name: string }) => name === "Helper");
+  expect(await copies()).toEqual([]);
+  await partner.put(`template/${theirs}/sync/settings`, [{ shared: true }]);
   expect(await copies()).toMatchObject([{ templateIds: [theirs] }]);
   await partner.put(`account/role/${roleId}`, { templateIds: [own] });
   expect(await copies()).toEqual([]);
