@@ -98,7 +98,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const prefilled = { data: prefillData, files: [] };
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
-  const first = contents.length > 1 ? mergeForms({ ...wanted, sources: [contents[0]] }) : merged;
+  // With what stays behind: results that follow from it are others now.
+  const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
+  const first = isWhole ? merged : mergeForms({ ...wanted, sources: [firstContents(sources[0].content)] });
   const { files, rowNames, groups, samples } = merged;
   const begun = { files, rowNames, begunWith, calculated };
   const own = withOwnResults({ ...begun, data: entered }, first.data, target);

@@ -72,7 +72,11 @@ export function withOwnResults(
 ): DataEntry[] {
   const data = withRowsCounted(made, template);
   const before = firstByKey(first);
-  const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
+  const there = new Set(data.map(({ k }) => k));
+  const changed = [
+    ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
+    ...[...before.keys()].filter((key) => !there.has(key)),
+  ];
   const following = calculationsOf(template).keysFollowingFrom(changed);
   const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
   return renewResults({ ...made, data: fresh }, following, template).data;

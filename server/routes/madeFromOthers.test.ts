@@ -298,3 +298,32 @@ test.each([
   expect((await partner.get(`form/${formId}`)).status).toBe(isForPartner ? 200 : 404);
   for (const id of formIds) expect((await admin.get(`form/${id}`)).status).toBe(200);
 });
+
+test("a new document has no result of rows that stay behind", async () => {
+  const { admin } = examples;
+  const table = { xtype: "table", itemId: "t", key: "items", columns: [{ xtype: "gridcol", key: "qty" }] };
+  const template = {
+    published: true,
+    pages: [{ xtype: "page", items: [table, { xtype: "numberfield", itemId: "s", key: "total" }] }],
+    keyMap: ["items.qty", "total"].map((key) => ({ key, type: "number" })),
+    calculations: [{ display: "{total}", formula: "sum({items.qty})" }],
+  };
+  const add = async (more: object) =>
+    (await admin.post("template/", { ...template, ...more })).json.templateId as string;
+  const templateId = await add({ name: "Counted" });
+  const rule = { rule: "{items.qty} < 5", fields: ["items."], config: { hidden: true } };
+  const origin = await add({ name: "Hiding", conditionalStyles: [rule] });
+  const relation = { targetId: "1", templateId, action: copy, createRemote: true, mapAllKeys: true };
+  await admin.put(`template/${origin}/merge/templates/1`, relation);
+  for (const [values, expected] of [
+    [{ "items.0.qty": 3, "items.1.qty": 4, total: 7 }, { total: 0 }],
+    [
+      { "items.0.qty": 3, "items.1.qty": 6, total: 9 },
+      { "items.0.qty": 6, total: 6 },
+    ],
+  ]) {
+    const { formId } = (await admin.post("form/", { templateId: origin, data: entriesOf(values) })).json;
+    const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
+    expect(await valuesFor(admin, made.formId)).toEqual(expected);
+  }
+});
