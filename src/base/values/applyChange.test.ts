@@ -64,6 +64,12 @@ test("two people can change different fields of one entry of a list", () => {
   expect(applyChange([theirs], [entry], [{ ...entry, index: 0 }])).toEqual([{ ...theirs, index: 0 }]);
 });
 
+test("of two changed filters, the last one counts as a whole", () => {
+  const filter = (k: string, v: string) => ({ restrictor: { segments: [{ data: [{ k, v }] }] } });
+  const [before, theirs, mine] = [filter("lot", "1"), filter("lot", "2"), filter("size", "1")];
+  expect(applyChanges(theirs, mine, changesBetween(before, mine))).toEqual(mine);
+});
+
 test("a record gets the changes and nothing else, also when a value was taken away", () => {
   const before = { name: "Old", note: "n", roles: ["a"] };
   const sent = { name: "Old", roles: ["a", "b"], title: "T" };

@@ -16,6 +16,9 @@ export type TakenBack = Readonly<Record<string, readonly unknown[]>>;
 
 type Values = Readonly<Record<string, unknown>>;
 
+/** Members that are one value, whatever they consist of: of two filters, parts together would say what nobody has written. */
+const WHOLE = new Set(["restrictor"]);
+
 /**
  * Makes a change again on top of what others have stored meanwhile: a list gets what was added to it and loses what was
  * removed from it, and of an object only those members change that are others; any other value is replaced.
@@ -42,7 +45,7 @@ export function applyChanges<T extends object>(
   const [present, after] = [stored, sent] as Values[];
   const changed = Object.keys(changedFrom).map((name) => [
     name,
-    applyChange(present[name], changedFrom[name], after[name]),
+    WHOLE.has(name) ? after[name] : applyChange(present[name], changedFrom[name], after[name]),
   ]);
   const back = Object.entries(takenBack).map(([name, given]) => [
     name,
