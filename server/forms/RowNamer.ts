@@ -8,7 +8,8 @@ const LONGEST_NAME = 40;
 
 /** Names the rows of a new document after those of one of its origins. */
 export class RowNamer {
-  readonly #names = new Map<string, string>();
+  /** By path, with the number of rows that it is called after. */
+  readonly #names = new Map<string, { name: string; count: number }>();
 
   /** @param index which of the origins it is; nothing when the new document takes the place of it alone */
   constructor(
@@ -18,18 +19,21 @@ export class RowNamer {
   ) {}
 
   get marks(): DataEntry[] {
-    return Array.from(this.#names, ([path, v]) => ({ k: path + MARK, v }));
+    return Array.from(this.#names, ([path, { name }]) => ({ k: path + MARK, v: name }));
   }
 
   /** Notes where a value goes to. */
   note(sourceKey: string, key: string): void {
-    let row = this.rows.rowAround(sourceKey)?.row;
-    for (const path of this.target.pathsAround(key).reverse()) {
-      if (!row) return;
+    const rows = this.rows.rowsAround(sourceKey);
+    const paths = this.target.pathsAround(key);
+    // Rows within rows can have become rows of one part, and the new document can have further rows around them.
+    const surplus = rows.length - paths.length;
+    for (const [at, path] of rows.length ? paths.entries() : []) {
+      const after = rows.slice(at && Math.max(0, at + surplus), Math.max(0, at + surplus) + 1);
       // Blocks have names already, as values.
-      if (!this.#names.has(path) && !this.target.isBlock(path))
-        this.#names.set(path, inheritedName(row, this.index));
-      row = row.around ?? row; // the new document can have further rows around it
+      if (after.length <= (this.#names.get(path)?.count ?? 0) || this.target.isBlock(path)) continue;
+      const name = after.map((row) => row.name).join("/");
+      this.#names.set(path, { name: inheritedName({ name }, this.index), count: after.length });
     }
   }
 }
@@ -45,7 +49,7 @@ export function inheritedRow(row: Row, index?: number): Row {
  * The same name can stand in several origins, and in the new document's own rows. Where each document is made from the one
  * before, names would grow without end.
  */
-function inheritedName({ name }: Row, index?: number): string {
+function inheritedName({ name }: Pick<Row, "name">, index?: number): string {
   if (index === undefined) return name;
   const inherited = `${index}:${name}`;
   return inherited.length > LONGEST_NAME

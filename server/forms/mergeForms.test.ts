@@ -54,6 +54,40 @@ test("a row within a row takes the values of the row around it, and of no other"
   ]);
 });
 
+test("rows within rows, and choices in them, each get a place in a part that has no rows within rows", () => {
+  const source = {
+    "a.0.name": "Cutting",
+    "a.0.b.0.q": "x",
+    "a.0.b.1.q": "y",
+    "a.0.marks.0._": "safe",
+    "a.0.marks.1._": "clean",
+    "a.1.name": "Sewing",
+    "a.1.b.0.q": "z",
+    "a.1.b.0.marks.1._": "loud",
+  };
+  const merged = (...pairs: [sourceKey: string, targetKey: string][]) => {
+    const map = pairs.map(([sourceKey, targetKey]) => ({ sourceKey, targetKey }));
+    const keys = pairs.map(([, key]) => key);
+    return Object.fromEntries(merge([source], { map, mapAllKeys: false }, [...keys, "all._-display"]));
+  };
+  expect(merged(["a.name", "t.name"], ["a.b.q", "t.q"])).toEqual({
+    "t.0.name": "Cutting",
+    "t.0.q": "x",
+    "t.1.q": "y",
+    "t.2.name": "Sewing",
+    "t.2.q": "z",
+  });
+  expect(merged(["a.marks._", "all._"], ["a.b.marks._", "all._"])).toEqual({
+    "all.0._": "safe",
+    "all.1._": "clean",
+    "all.2._": "loud",
+  });
+  expect(merged(["a.b.marks._", "t.marks._"], ["a.b.q", "first"])).toEqual({
+    "t.0.marks.1._": "loud",
+    first: "x",
+  });
+});
+
 test("what a table adds to the rows of another part stays beside them", () => {
   const sources = [
     { "items.0.name": "Alpha", "items.1.name": "Beta", "copy.0.note": "passed" },

@@ -1,5 +1,6 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
+import { closedRows, levelsInto } from "../../src/base/entries/closedRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { namesIn } from "../../src/base/entries/rowMarks.ts";
@@ -105,9 +106,12 @@ export function mergeForms(input: MergeInput): Merged {
     const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const names = new RowNamer(new DocumentRows(source, schema), ownSchema, takesPlace ? undefined : index);
+    const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
+    const mappedKeys = new Map(keys.map((key) => [key, mapKey(key)]));
+    const closed = closedRows([...mappedKeys.values()].flatMap((key) => key ?? []));
     const targetOf = (key: string) => {
-      const mapped = mapKey(key);
-      const wanted = mapped && rows.behind(mapped);
+      const mapped = mappedKeys.get(key);
+      const wanted = mapped && rows.behind(closed(mapped));
       if (wanted) names.note(key, wanted);
       return wanted;
     };
@@ -202,6 +206,8 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
     return { row, own, wanted: targetOf(pattern, own) };
   };
   const routes = memoize(routeOf, MOST_ROUTES);
+  const ownKeys = relation.map.map((each) => ({ ...each, sourceKey: routes(each.sourceKey).own }));
+  const levelsOf = levelsInto(ownKeys);
 
   return (key) => {
     const { row, own, wanted } = routes(removeKeyIndices(key));
@@ -209,7 +215,7 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
     // The fields of a plucked row become fields of the document itself.
     const rest = key.slice(row.length);
     if (wanted === own) return rest;
-    return depth(wanted) < depth(own) ? wanted : mappedKey(rest, wanted);
+    return mappedKey(rest, wanted, levelsOf(wanted));
   };
 }
 
@@ -363,8 +369,4 @@ function ruleFor(key: string, rules: MergeRule[]): MergeRule | undefined {
 
 function firstRow(key: string): string[] {
   return /^([^.]+)\.(\d+)\.(.*)$/.exec(key) ?? [];
-}
-
-function depth(pattern: string): number {
-  return pattern.split(".").length;
 }

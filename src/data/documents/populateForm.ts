@@ -3,6 +3,7 @@ import { presentValues } from "../../base/calculation/convertedChoices";
 import { shownContents } from "../../base/calculation/shownContents";
 import { totalsOf } from "../../base/calculation/Total";
 import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
+import { closedRows, levelsInto } from "../../base/entries/closedRows";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
@@ -86,7 +87,12 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(taken.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
-  const copied = { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
+  const placed = [...withDetails(content.values), ...pictures.notes];
+  const closed = closedRows([...placed.map(({ k }) => k), ...pictures.files.map(({ key }) => key)]);
+  const copied = {
+    data: placed.map(({ k, v }) => ({ k: closed(k), v })),
+    files: pictures.files.map((file) => ({ ...file, key: closed(file.key) })),
+  };
   return { ...copied, data: withRowsCounted({ ...copied, begunWith: target.begunWith }, to) };
 }
 
@@ -96,6 +102,7 @@ class MixedContent {
   readonly media: Media<FileRef>[];
   /** Where the first value of each key stands. */
   readonly #places = new Map<string, number>();
+  readonly #levelsOf: (targetKey: string) => number;
   readonly #targetPatterns = new Map<string, string | undefined>();
   readonly #endInSource: DetailEnds;
   readonly #targetKeys: ReadonlySet<string>;
@@ -113,6 +120,7 @@ class MixedContent {
     to: Template,
   ) {
     this.#endInSource = detailEnds(from.keyMap);
+    this.#levelsOf = levelsInto(relation.map ?? []);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
     this.#isClosed = closedIn(target, to);
     const formulas = to.calculations.filter(({ formula, type }) => formula?.trim() && type !== "variable");
@@ -186,7 +194,7 @@ class MixedContent {
   /** Where something goes; nothing when it isn't copied. */
   targetKey(sourceKey: string): string | undefined {
     const target = this.#targetOf(removeKeyIndices(sourceKey));
-    return target === undefined ? undefined : mappedKey(sourceKey, target);
+    return target === undefined ? undefined : mappedKey(sourceKey, target, this.#levelsOf(target));
   }
 
   #targetOf(pattern: string): string | undefined {

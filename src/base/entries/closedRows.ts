@@ -1,0 +1,42 @@
+import { ROWS_APART } from "../text/strings";
+import { groupBy } from "../values/groupBy";
+
+const OUTER_ROW = /^([^.]+\.)(\d+)(\..+)$/s;
+
+/** Gives rows that lie far apart, as `mappedKey` leaves them, places one behind another. */
+export function closedRows(keys: readonly string[]): (key: string) => string {
+  const rows = keys.flatMap((key) => {
+    const [, part, row] = OUTER_ROW.exec(key) ?? [];
+    return part ? { part, row: Number(row) } : [];
+  });
+  const places = new Map<string, ReadonlyMap<number, number>>();
+  for (const [part, within] of rows.some(({ row }) => row >= ROWS_APART)
+    ? groupBy(rows, (each) => each.part)
+    : [])
+    if (within.some(({ row }) => row >= ROWS_APART)) {
+      const inOrder = [...new Set(within.map(({ row }) => row))].sort((one, other) => one - other);
+      places.set(part, new Map(inOrder.map((row, place) => [row, place])));
+    }
+  if (!places.size) return (key) => key;
+  return (key) => {
+    const [, part = "", row, rest] = OUTER_ROW.exec(key) ?? [];
+    const place = places.get(part)?.get(Number(row));
+    return place === undefined ? key : part + place + rest;
+  };
+}
+
+interface Mapping {
+  sourceKey: string;
+  targetKey?: string;
+}
+
+/** Tells how many rows lie in one another, at most, of all that goes into the same part as a field of the new document. */
+export function levelsInto(map: readonly Mapping[]): (targetKey: string) => number {
+  const levels = new Map<string, number>();
+  for (const { sourceKey, targetKey = "" } of map) {
+    const [part] = targetKey.split(".", 1);
+    const own = sourceKey.replace(/\._$/, "").split(".").length - 1;
+    levels.set(part, Math.max(levels.get(part) ?? 0, own));
+  }
+  return (targetKey) => (targetKey.includes(".") ? (levels.get(targetKey.split(".", 1)[0]) ?? 0) : 0);
+}
