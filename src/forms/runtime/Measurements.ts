@@ -42,8 +42,28 @@ export class Measurements {
       collectValues(dataKey, table.getValue(), values);
       this.#replaceRows(`${dataKey}.`, values);
       table.saveMetaData?.();
+      this.#moveBeside(`${dataKey}.`, before, table.source.records);
       this.form.repeaters.show(dataKey, table);
     });
+  }
+
+  /** What other parts have beside the rows that they show goes where these go. */
+  #moveBeside(path: string, before: readonly BlockRow[], after: readonly BlockRow[]): void {
+    const { repeaters } = this.form;
+    const rows = [...before];
+    for (let place = rows.length - 1; place >= 0; place -= 1)
+      if (!after.includes(rows[place])) {
+        rows.splice(place, 1);
+        repeaters.deleteRows(`${path}${place}.`, 1);
+      }
+    for (const [place, row] of after.entries()) {
+      const from = rows.indexOf(row);
+      if (from === place) continue;
+      if (from < 0) repeaters.insertRow(`${path}${place}.`, place === rows.length);
+      else repeaters.moveRow(`${path}${from}.`, place - from);
+      if (from >= 0) rows.splice(from, 1);
+      rows.splice(place, 0, row);
+    }
   }
 
   #followRows(path: string, table: BlockTable, before: readonly BlockRow[]): void {

@@ -616,3 +616,39 @@ test("picking a sign ends its edit", () => {
   field.pick(field.items[0]);
   expect([grid.editing.edit, stored()["0.sign"]]).toEqual([undefined, "<"]);
 });
+
+test("what another table notes beside measured rows goes along when these are moved or removed", async () => {
+  const names = {
+    xtype: "table",
+    key: "names",
+    itemId: "_n",
+    columns: ["name", "note"].map((key) => ({ xtype: "gridcol", key })),
+  };
+  const rows = ["Iron", "Zinc", "Lead"].map((name) => tested(name, "X", [1]));
+  const data = Object.fromEntries([
+    ...rows.flatMap((row, at) => [...entries(`t.${at}`, row)]),
+    ["names.1.note", "of zinc"],
+    ["names.2.note", "of lead"],
+  ]);
+  const { find, document } = openTestForm([{ xtype: "chemicaltesttable", key: "t", itemId: "_t" }, names], {
+    data,
+    template: {
+      repeaters: [
+        { from: "t", to: ["names"] },
+        { from: "t.parameter", to: ["names.name"] },
+      ],
+    },
+  });
+  const table = find<ChemicalTable>("t");
+  const notes = () =>
+    document
+      .getRecords("names.note")
+      .map(({ k, v }) => `${k} ${v}`)
+      .sort();
+  table.source.move(table.source.records.slice(1, 2), 0);
+  clock.advance(20);
+  expect(notes()).toEqual(["names.0.note of zinc", "names.2.note of lead"]);
+  table.source.remove(table.source.records.slice(1, 2));
+  clock.advance(20);
+  expect(notes()).toEqual(["names.0.note of zinc", "names.1.note of lead"]);
+});
