@@ -1,7 +1,7 @@
 import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { List, ListItem } from "../lists/List.ts";
+import { itemsOf, type List, type ListItem } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
@@ -77,13 +77,6 @@ function renamed(
     if (from && to && from !== to) names.set(from, (names.get(from) ?? new Set()).add(to));
   }
   return names;
-}
-
-export function* itemsOf(items: readonly ListItem[]): Generator<ListItem> {
-  for (const item of items) {
-    yield item;
-    yield* itemsOf(item.items ?? []);
-  }
 }
 
 /** The fields that offer a list, also those that take several choices. */

@@ -1,8 +1,7 @@
 import type { Database } from "../store/Database.ts";
 import { type OpenValue, Sql } from "../store/sql.ts";
-import type { Template } from "../templates/Template.ts";
 import { FormMemory } from "./FormMemory.ts";
-import { judgedContent } from "./judgedContent.ts";
+import { judgedContent, type Readings } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { tagsOn } from "./tagsOn.ts";
 
@@ -11,7 +10,7 @@ export class FilteredRows {
   constructor(
     readonly database: Database,
     /** As they are now. */
-    readonly templatesNow: () => { get(templateId: string): Template | undefined },
+    readonly readingsNow: () => Readings,
     readonly memory = new FormMemory<boolean>(database),
   ) {}
 
@@ -31,9 +30,9 @@ export class FilteredRows {
       tags: new Map(tags.map((tag) => [tag.tagId, tag])),
       templates: new Map(designers.map(([templateId, tenantId]) => [templateId, { tenantId }])),
     };
-    const templates = this.templatesNow();
+    const readings = this.readingsNow();
     const isMet = this.memory.recall(name, rows, (form) =>
-      meetsConditions(judgedContent(templates, form.content), restrictor, {
+      meetsConditions(judgedContent(readings, form.content), restrictor, {
         today,
         tags: tagsOn(known, form, readerId),
         secrets: secretKeys[form.content.templateId],

@@ -114,17 +114,26 @@ test.each(cases)("lists hold just what can be opened: %s", async (_title, rights
 test("a role leaves out documents by what they show, also where only their template says it", async () => {
   const { tenantId } = tenant;
   const field = { xtype: "textfield", itemId: "_l", key: "level", value: "Confidential" };
-  const open = { segments: [{ data: [{ k: "level", v: "Confidential", negate: true }] }] };
+  const isNot = (k: string, v: string) => ({ k, v, negate: true });
+  const open = { segments: [{ data: [isNot("level", "Confidential"), isNot("customer", "LOT")] }] };
   const model = store.forms.first("owner", user.userId)!;
   const template = store.templates.get(model.content.templateId)!;
-  const documentOf = (v?: string): Form => {
-    const data = v === undefined ? [] : [{ k: "level", v }];
+  const documentOf = (v?: string, customer = "Kite"): Form => {
+    const data = [{ k: "customer", v: customer }, ...(v === undefined ? [] : [{ k: "level", v }])];
     return { ...model, formId: newId(), content: { ...model.content, templateId: "levels", data } };
   };
-  const [untouched, emptied] = [documentOf(), documentOf("")];
+  // One is from before the list had short values.
+  const [untouched, emptied, former] = [documentOf(), documentOf(""), documentOf("", "Lotus")];
   await store.transaction(() => {
     const pages = [{ xtype: "page", items: [field] }];
-    const keyMap = [{ ...template.keyMap[0], key: "level", type: "string" }];
+    const listReference = { key: "_c", listId: "customers", type: "user" as const };
+    const row = { ...template.keyMap[0], type: "string" };
+    const keyMap = [
+      { ...row, key: "level" },
+      { ...row, key: "customer", listReference },
+    ];
+    const items = [{ id: "1", t: "Lotus", v: "LOT" }];
+    store.lists.put({ ...store.lists.all()[0], listId: "customers", valueField: true, items });
     store.templates.put({ ...template, templateId: "levels", pages, keyMap });
     store.roles.put({
       name: "",
@@ -135,11 +144,11 @@ test("a role leaves out documents by what they show, also where only their templ
       roleId: "l",
       tenantId,
     });
-    for (const form of [untouched, emptied]) store.forms.put(form);
+    for (const form of [untouched, emptied, former]) store.forms.put(form);
   });
   const reader = { ...user, view: undefined, userRoleIds: ["l"] };
   const access = new FormAccess(store, Caller.of(store, reader, tenant));
-  expect([untouched, emptied].map((form) => access.may("view", form))).toEqual([false, true]);
+  expect([untouched, emptied, former].map((form) => access.may("view", form))).toEqual([false, true, false]);
   expect((await access.select().page()).ids).toEqual([emptied.formId]);
 });
 

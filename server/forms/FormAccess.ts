@@ -201,7 +201,7 @@ export class FormAccess {
   /** What `#appliesTo` and `#covers` say, as a condition. */
   #isCoveredBy(role: Role): Sql {
     const { view, templateIds, divs, restrictor } = role;
-    const { forms, tags, templates } = this.store;
+    const { forms, tags, templates, lists } = this.store;
     const isInside = templateIds.length ? [forms.has("template", templateIds)] : this.#isInDividers(divs);
     const isCovered = allOf([this.#hasLevel(view), ...isInside]);
     if (!restrictor?.segments?.length) return isCovered;
@@ -221,12 +221,10 @@ export class FormAccess {
       tags: namesTags
         ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
         : [],
-      templateChange:
-        templates
-          .where(({ templateId }) => !templateIds.length || templateIds.includes(templateId))
-          .map(({ lastChange }) => lastChange)
-          .sort()
-          .at(-1) ?? "",
+      readingsChange: latestOf([
+        ...templates.where(({ templateId }) => !templateIds.length || templateIds.includes(templateId)),
+        ...lists.all(),
+      ]),
       designers: namesTags ? templates.all().map(({ templateId, tenantId }) => [templateId, tenantId]) : [],
       secretKeys: Object.fromEntries(secrets),
     });
@@ -322,7 +320,7 @@ export class FormAccess {
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
-    const judged = role.restrictor?.segments?.length ? judgedContent(store.templates, content) : content;
+    const judged = role.restrictor?.segments?.length ? judgedContent(store, content) : content;
     return this.#daysFor(right, form).some((today) =>
       meetsConditions(judged, role.restrictor, { today, tags, secrets }),
     );
@@ -373,4 +371,8 @@ function ownersAt(level: Level | undefined, userId: string): string[] {
 
 function sharesDivider(divs: string[], others: string[]): boolean {
   return divs.length === 0 || divs.some((name) => others.includes(name));
+}
+
+function latestOf(items: readonly { lastChange: string }[]): string {
+  return items.reduce((latest, { lastChange }) => [latest, lastChange].sort()[1], "");
 }

@@ -10,6 +10,7 @@ import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
 import { FormMemory } from "./FormMemory.ts";
 import { FormTexts } from "./FormTexts.ts";
+import type { Readings } from "./judgedContent.ts";
 import type { LongData } from "./LongData.ts";
 
 const keys = {
@@ -64,7 +65,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   constructor(
     database: Database,
     readonly longData: LongData,
-    readonly templates: Pick<Collection<Template>, "get" | "all">,
+    readonly readings: Readings & { templates: Pick<Collection<Template>, "all"> },
   ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     // The latest change of each document, numbered in the order of their arrival.
@@ -78,7 +79,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         return present && this.#hasTextsOf(present, known) ? known : present;
       },
       valuesOf: (content) => {
-        const template = templates.get(content.templateId);
+        const template = readings.templates.get(content.templateId);
         return template ? shownValues(template)(content) : content.data;
       },
     });
@@ -96,7 +97,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       once(name, () => this.texts.renew(pattern));
     // They lacked what templates propose, and what fields of another type make of values.
     once("formProposals", () => {
-      for (const { templateId } of this.templates.all()) this.texts.renewOf(templateId);
+      for (const { templateId } of this.readings.templates.all()) this.texts.renewOf(templateId);
     });
   }
 
@@ -133,7 +134,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
     const rows = new FilteredRows(
       this.database,
-      () => this.templates,
+      () => this.readings,
       new FormMemory(this.database, this.longData),
     );
     const settled = where.map((condition) => rows.settle(condition));

@@ -1,12 +1,45 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 
+/** What says how a document reads. */
+export interface Readings {
+  templates: { get(templateId: string): Template | undefined };
+  lists: { get(listId: string): List | undefined };
+}
+
 /** A document as the conditions of roles judge it: by what it shows, which can be more than is stored. */
-export function judgedContent(
-  templates: { get(templateId: string): Template | undefined },
-  content: FormContent,
-): FormContent {
+export function judgedContent({ templates, lists }: Readings, content: FormContent): FormContent {
   const template = templates.get(content.templateId);
-  return template ? { ...content, data: shownValues(template)(content) } : content;
+  if (!template) return content;
+  return { ...content, data: withPresentItems(shownValues(template)(content), template, lists) };
+}
+
+/** Items from before their list had short values are stored by their texts, without a name beside them. */
+function withPresentItems(data: DataEntry[], { keyMap }: Template, lists: Readings["lists"]): DataEntry[] {
+  const listIds = new Map(
+    keyMap.flatMap(({ key, listReference: list }) =>
+      list?.type === "user" ? [[key, list.listId] as const] : [],
+    ),
+  );
+  if (!listIds.size) return data;
+  const stored = new Set(data.map(({ k }) => k));
+  return data.map((entry) => {
+    const list = lists.get(listIds.get(removeKeyIndices(entry.k)) ?? "");
+    if (!list?.valueField || stored.has(`${entry.k}-display`)) return entry;
+    const v = valuesIn(list).get(entry.v);
+    return v ? { k: entry.k, v } : entry;
+  });
+}
+
+const known = new WeakMap<List, ReadonlyMap<unknown, string | undefined>>();
+
+/** The short values of a list's items by their texts. */
+function valuesIn(list: List): ReadonlyMap<unknown, string | undefined> {
+  const values = known.get(list) ?? new Map(Array.from(itemsOf(list.items), ({ t, v }) => [t, v] as const));
+  known.set(list, values);
+  return values;
 }

@@ -7,7 +7,7 @@ let rows: FilteredRows | undefined;
 
 /** A reader's thread has one database, and one memory of it. */
 export function filteredRowsOf(database: Database): FilteredRows {
-  rows ??= new FilteredRows(database, () => readStore(database).templates);
+  rows ??= new FilteredRows(database, () => readStore(database));
   return rows;
 }
 

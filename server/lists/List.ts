@@ -32,6 +32,14 @@ export interface ListItem extends Item {
   items?: ListItem[];
 }
 
+/** With all that lie in others. */
+export function* itemsOf(items: readonly ListItem[]): Generator<ListItem> {
+  for (const item of items) {
+    yield item;
+    yield* itemsOf(item.items ?? []);
+  }
+}
+
 /** What one upload changed in a list. */
 export interface ListChange extends Owned {
   changeId: string;

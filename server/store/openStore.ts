@@ -121,6 +121,7 @@ function declareStore(database: Database, release: () => void) {
   ) => new Table<T, Key>(database, name, idName, indexes);
 
   const templates = open<Template>("templates", "templateId");
+  const lists = open<List>("lists", "listId");
   return {
     transaction: database.transaction.bind(database),
     afterCommit: database.afterCommit.bind(database),
@@ -142,7 +143,7 @@ function declareStore(database: Database, release: () => void) {
     clientErrors: table<Item, "all">("clientErrors", "errorId", { keys: { all: () => "" } }),
 
     files: table<StoredFile>("files", "fileId", { keys: {} }),
-    forms: new FormTable(database, longData, templates),
+    forms: new FormTable(database, longData, { templates, lists }),
     formVersions: new VersionTable(database, longData),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<DeletedForm, "replaced" | "tenant">("deletedForms", "formId", {
@@ -159,7 +160,7 @@ function declareStore(database: Database, release: () => void) {
     templates,
     /** Devices may still have documents of them to send. */
     deletedTemplates: table<Template>("deletedTemplates", "templateId", { keys: {} }),
-    lists: open<List>("lists", "listId"),
+    lists,
     listChanges: table<ListChange, "list">("listChanges", "changeId", {
       keys: { list: ({ listId }) => listId },
     }),

@@ -14,8 +14,8 @@ export interface OpenValue {
   /** All tags, and whose each template is, if the conditions name tags. */
   tags: TagName[];
   designers: [templateId: string, tenantId: string][];
-  /** When the last of the templates was changed: they say how values are read. */
-  templateChange: string;
+  /** When the last of the templates and lists was changed: they say how values are read. */
+  readingsChange: string;
   /** By template. */
   secretKeys: Record<string, SecretKeys>;
 }
