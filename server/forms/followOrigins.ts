@@ -1,5 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
+import { partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import {
   namedPath,
@@ -266,6 +267,9 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const merge = (contents: (FormContent | undefined)[], known?: Pick<MergeInput, "groups" | "samples">) => {
     const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
+    // The relation goes by other rows now.
+    const { pluckKey } = relation;
+    if (pluckKey && pluckKey !== partOf(path ?? "")) return undefined;
     const mapKey = keyMapper(relation, target, path);
     const staysBehind = (key: string) => {
       const targetKey = mapKey(key) ?? "";

@@ -1,6 +1,7 @@
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
+import { givenBack } from "../templates/timeOfChange.ts";
 import { changeInPortions } from "./changeInPortions.ts";
 import type { MarkKind } from "./FormTable.ts";
 
@@ -21,7 +22,7 @@ export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[
 /** Unlocks what a user has open who can't give it back any more. */
 export function unlockAllOf(store: Store, userId: string): void {
   for (const template of store.templates.where(({ lockedBy }) => lockedBy === userId))
-    store.templates.change(template, { lockedBy: undefined });
+    store.templates.change(template, givenBack(template));
   changeInPortions(
     store,
     (limit) => store.forms.by("state", "locked", { where: [store.forms.isLockedBy(userId)], limit }),

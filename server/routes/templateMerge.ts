@@ -10,10 +10,10 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
-import { laterThan } from "../store/laterThan.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
+import { timeOfChange } from "../templates/timeOfChange.ts";
 
 const choices = {
   action: {
@@ -125,7 +125,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const isRepeated = last?.writeKey === writeKey && last.lastChange === template.lastChange;
     const changed = store.templates.change(template, {
       ...members,
-      lastChange: laterThan(template.lastChange),
+      ...timeOfChange(template),
     });
     store.afterCommit(() =>
       lastWrites.set(template.templateId, { writeKey, lastChange: changed.lastChange }),

@@ -261,3 +261,38 @@ test("a field that gets another data key stays as restricted as it was, and open
     expect(levels).toEqual([2, 2, 0, 1, 1]);
   }
 });
+
+test("a design leaves what others have set meanwhile, and what was changed while it was open reaches all devices", async () => {
+  const { admin } = examples;
+  const made = (await designer.post("template/", { name: "Shared work", group: "Old" })).json;
+  const { templateId } = made;
+  const path = `template/${templateId}`;
+  await designer.post(`template/lock/${templateId}/?lastChange=${made.lastChange}`);
+  await admin.put("template/sort", [{ templateId, group: "New", index: 7 }]);
+  const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "rate", type: 2 }] };
+  await designer.delete(`template/lock/${templateId}`);
+  await admin.put(`${path}/settings/accessrestrictions`, accessRestriction);
+  const { lastChange } = (await designer.get(path)).json;
+  await designer.post(`template/lock/${templateId}/?lastChange=${lastChange}`);
+  const relation = await designer.put(`${path}/merge/settings`, { target: 1 });
+  expect(relation.json.lastChange).toBe(lastChange);
+  await admin.post(`template/publish/${templateId}`);
+  const sent = { ...made, lastChange, name: "Design", accessRestriction: null };
+  const uploaded = (await designer.put(path, sent)).json;
+  const kept = { name: "Design", group: "New", index: 7, accessRestriction, mergeSettings: { target: 1 } };
+  expect(uploaded).toMatchObject(kept);
+  const regrouped = {
+    ...sent,
+    lastChange: uploaded.lastChange,
+    group: "Mine",
+    changedFrom: { group: "New" },
+  };
+  const next = (await designer.put(path, regrouped)).json;
+  expect(next.group).toBe("Mine");
+
+  await designer.post(`template/lock/${templateId}/?lastChange=${next.lastChange}`);
+  await designer.put(`${path}/merge/settings`, { target: 2 });
+  await designer.delete(`template/lock/${templateId}`);
+  const status = await statusOf(designer, templateId);
+  expect(status!.lastChange > next.lastChange).toBe(true);
+});

@@ -33,6 +33,7 @@ import { stayRestricted } from "../templates/stayRestricted.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
+import { givenBack } from "../templates/timeOfChange.ts";
 import { templateState, viewTemplate } from "../templates/viewTemplate.ts";
 import { isVisibleTo, visibleTemplates } from "../templates/visibleTemplates.ts";
 
@@ -129,7 +130,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     if (!request.caller.has("TemplateDesign")) throw new Refusal(423);
     const template = designed(request);
     if (request.query.override !== "true") mustBeFree(template, request.caller);
-    store.templates.change(template, { lockedBy: undefined });
+    store.templates.change(template, givenBack(template));
     return {};
   });
 
@@ -227,6 +228,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
+      isNewer: undefined,
     };
     const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
@@ -258,6 +260,8 @@ function settledElsewhere(template: Template, sent: SentTemplate) {
   return {
     ...settingsOf(template),
     ...{ mergeSettings, mergeTemplates, published, hidden, index },
+    // The list of templates has a cell for it.
+    group: sent.changedFrom?.group === undefined ? template.group : sent.group,
     attachments: attachments.map((each) => ({
       ...each,
       keys: keysOf.get(String(each.attachmentId)) ?? each.keys,

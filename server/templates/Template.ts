@@ -46,6 +46,8 @@ export interface Template extends Owned {
   keyMap: KeyMapRow[];
   defaultData: { name: string; data: DataEntry[] }[];
   attachments: Item[];
+  /** Something has changed since `lastChange`, while somebody designed it. */
+  isNewer?: boolean;
   mergeSettings: Partial<MergeSettings>;
   mergeTemplates: MergeTemplate[];
   accessRestriction?: AccessRestriction | null;

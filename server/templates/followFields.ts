@@ -6,8 +6,8 @@ import {
   movedKeys,
   withOtherTexts,
 } from "../../src/base/templates/movedKeys.ts";
+import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
-import { laterThan } from "../store/laterThan.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
 import { followInRoles } from "./followInRoles.ts";
@@ -15,6 +15,7 @@ import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditio
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
 import type { MergeRelation, Template } from "./Template.ts";
+import { timeOfChange } from "./timeOfChange.ts";
 
 /** Tells by a setting's name whether it holds data keys of the template. */
 type Test = (name: string) => boolean;
@@ -67,7 +68,7 @@ function withOwnSettings({ templates }: Store, template: Template, moved: MovedK
     mergeSettings: withOtherKeys(mergeSettings, follow, mergeSettings.target === 1 ? isKey : isOfOrigin),
     mergeTemplates: mergeTemplates.map((relation) => {
       if (relation.templateId === templateId) return withOtherKeys(relation, follow, isKey);
-      const followed = withOtherKeys(relation, follow, isOfOrigin);
+      const followed = withOneOfEach(relation, withOtherKeys(relation, follow, isOfOrigin));
       return withTwins(followed, moved, templates.get(relation.templateId), (from, to) => [to, from]);
     }),
   };
@@ -81,16 +82,37 @@ function followInTemplates({ templates }: Store, { templateId }: Template, moved
       other.templateId !== templateId && other.mergeTemplates.some((each) => each.templateId === templateId),
   );
   for (const origin of origins) {
-    const { lockedBy, lastChange } = origin;
     const mergeTemplates = origin.mergeTemplates.map((each) =>
       each.templateId === templateId
-        ? withTwins(withOtherKeys(each, follow, isOfTarget), moved, origin, (from, to) => [from, to])
+        ? withTwins(
+            withOneOfEach(each, withOtherKeys(each, follow, isOfTarget)),
+            moved,
+            origin,
+            (from, to) => [from, to],
+          )
         : each,
     );
     if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
-    // With a new time, the changes of whoever designs it would be refused.
-    templates.change(origin, { mergeTemplates, lastChange: lockedBy ? lastChange : laterThan(lastChange) });
+    templates.change(origin, { mergeTemplates, ...timeOfChange(origin) });
   }
+}
+
+/**
+ * Where a field stores no name beside its value any more, what named that means the value. A mapping of its own for the value
+ * goes before it.
+ */
+function withOneOfEach<T extends MergeRelation>(before: T, { map = [], ...relation }: T): T {
+  const kept = map.filter((mapping, at) => {
+    const former = before.map[at];
+    const isLost = (["sourceKey", "targetKey"] as const).some(
+      (side) =>
+        former[side].endsWith(NAME) &&
+        !mapping[side].endsWith(NAME) &&
+        map.some((other) => other !== mapping && other[side] === mapping[side]),
+    );
+    return !isLost;
+  });
+  return { ...relation, map: kept } as T;
 }
 
 /** Where fields of the same key belong together, one that leaves the other's key gets a mapping of its own. */
@@ -104,7 +126,10 @@ function withTwins<T extends MergeRelation>(
   const { map = [] } = relation;
   const keys = new Set(other.keyMap.map(({ key }) => key));
   const added = [...moved]
-    .filter(([from, to]) => from !== to && keys.has(from) && !keys.has(to))
+    .filter(
+      ([from, to]) =>
+        from !== to && keys.has(from) && !keys.has(to) && from.endsWith(NAME) === to.endsWith(NAME),
+    )
     .map((pair) => pairOf(...pair))
     .filter((pair) => !map.some(({ sourceKey, targetKey }) => sourceKey === pair[0] || targetKey === pair[1]))
     .map(([sourceKey, targetKey]) => ({ sourceKey, targetKey, update: false }));

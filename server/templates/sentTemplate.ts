@@ -82,6 +82,8 @@ export const sentTemplate = withOthers(
     name: text,
     lastChange: text,
     group: text,
+    /** What was changed in the list of templates, as it was before. */
+    changedFrom: some({ group: text }),
     index: number,
     published: flag,
     hidden: flag,

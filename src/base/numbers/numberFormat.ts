@@ -80,8 +80,8 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   return Number.isFinite(Number(number)) && isHeld(number) ? Number(number) : undefined;
 }
 
-/** Of a long code, the last digits would become others. */
-function isHeld(text: string): boolean {
+/** Whether a number can be kept as it is written: of a long code, the last digits would become others. */
+export function isHeld(text: string): boolean {
   const [, digits] = /^[+-]?(\d{16,})(?:\.|$)/.exec(text) ?? [];
   return digits === undefined || BigInt(digits) === BigInt(Number(digits));
 }

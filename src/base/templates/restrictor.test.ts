@@ -34,6 +34,7 @@ test.each([
     true,
   ],
   ['a:"x" y AND b:1', [[is("a", "x y"), is("b", 1)]], true],
+  ["a:340123450000000019", [[is("a", "340123450000000019")]], true],
   ['a:"open AND b:1', [[is("a", "open"), is("b", 1)]], true],
 ])("%j is read as its groups of conditions", (text, groups, isValid) => {
   expect(Restrictor.serializer(text)).toEqual({ segments: groups.map((data) => ({ data })), isValid });

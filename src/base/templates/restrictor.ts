@@ -1,4 +1,4 @@
-import { parseNumber } from "../numbers/numberFormat";
+import { isHeld, parseNumber } from "../numbers/numberFormat";
 import { regex } from "../text/strings";
 
 type Comparison = ":" | "<" | ">" | "<=" | ">=";
@@ -32,7 +32,10 @@ const QUOTED_VALUE = /^"[^"]*"(?=\s*$|\s+(?:AND|OR)\s)/;
 export const Restrictor = {
   /** The text of a restrictor; nothing when there is none. */
   converter(restrictor: Partial<Segments> | null | undefined, schema?: Schema): string | undefined {
-    const nameOf = (key: string) => schema?.find((row) => row.key === key)?.name || key;
+    const nameOf = (key: string) => {
+      const name = schema?.find((row) => row.key === key)?.name;
+      return schema && name && fieldOf(name, schema)?.key === key ? name : key; // several can be called so
+    };
     return restrictor?.segments
       ?.map(({ data }) => data.map((condition) => writeCondition(condition, nameOf)).join(" AND "))
       .join(" OR\n");
@@ -101,6 +104,6 @@ function fieldOf(name: string, schema: Schema): Schema[number] | undefined {
 function readValue(text: string, isNumeric: boolean): Value {
   if (/^null$/i.test(text)) return null;
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === "true";
-  if (Number.isFinite(Number(text))) return Number(text);
+  if (Number.isFinite(Number(text)) && isHeld(text)) return Number(text);
   return (isNumeric ? parseNumber(text) : undefined) ?? text.replaceAll('"', "");
 }

@@ -53,6 +53,8 @@ export class Template extends record(
     dirty: flag(false),
     /** Names an upload that hasn't been answered yet: the server may have carried it out. */
     uploadId: text(),
+    /** What its group was before the user gave it another one here. */
+    formerGroup: text(),
     /** The user who is designing it. */
     lockedBy: text(),
     /** The user's company when it came here, or was made: partners get to see less of a template. */

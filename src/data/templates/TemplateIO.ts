@@ -22,8 +22,10 @@ export class TemplateIO extends record(
    * Creates or replaces the template on the server, and takes over what it stored. Sending it again is safe: the
    * server recognizes it by its `id`, which no other device may send.
    */
-  send(id: string): Promise<void> {
-    const storage = apiStorage<TemplateIO>("template/", { body: (stored) => ({ ...stored, id }) });
+  send(id: string, changedFrom?: { group: string }): Promise<void> {
+    const storage = apiStorage<TemplateIO>("template/", {
+      body: (stored) => ({ ...stored, id, changedFrom }),
+    });
     return this.templateId ? storage.update(this) : storage.create(this);
   }
 }

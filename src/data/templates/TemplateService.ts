@@ -113,13 +113,13 @@ async function uploadTemplate(template: Template): Promise<void> {
   await Account.ensureLogin();
   await FileIO.upload(template);
 
-  const { id, uploadId = crypto.randomUUID() } = template;
+  const { id, formerGroup, uploadId = crypto.randomUUID() } = template;
   template.set({ uploadId });
   const content = template.getData();
   const before = JSON.stringify(content);
   const sent = new TemplateIO(template.phantom ? { ...content, templateId: undefined } : content);
   try {
-    await sent.send(`${uploadId},${id}`);
+    await sent.send(`${uploadId},${id}`, formerGroup === undefined ? undefined : { group: formerGroup });
   } catch (error) {
     const isGone = error instanceof RequestError && error.status === IS_GONE;
     if (isGone) void UI.alert("Template Deleted", HOW_TO_KEEP);
@@ -132,6 +132,7 @@ async function uploadTemplate(template: Template): Promise<void> {
     lockedBy: undefined,
     phantom: false,
     uploadId: undefined,
+    formerGroup: undefined,
     lastIds: {},
   });
   // After a lost answer, a synchronization may have brought the same template.

@@ -37,6 +37,9 @@ export class TemplatesController extends ViewController {
     super(inputs, parent);
     const { events } = this.grid;
     events.on("beforeedit", ({ record }) => this.isEditMode && !record.syncFrom);
+    events.on("edit", ({ record, field, originalValue }) => {
+      if (field === "group") record.set({ formerGroup: record.formerGroup ?? String(originalValue ?? "") });
+    });
     events.on("click", ({ column }) => column?.id !== "upload"); // an upload leaves the selection alone
     events.on("dragover", ({ target }) => target !== undefined);
     events.on("beforedrop", (drop) => this.#move(drop));

@@ -5,9 +5,9 @@ import type { Task } from "../../embedded/records/Task";
 import { FormModel } from "../controls/FormModel";
 import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
 
-/** As it is stored: a task of one day ends at the next midnight. */
+/** As it is stored: a task of one day ends at the next midnight. What is no date yet stays as it is typed. */
 function periodOf({ startAt, endAt }: TaskValues) {
-  return { startAt, endAt: toApiDateTime(endAt) ?? "" };
+  return { startAt, endAt: toApiDateTime(endAt) || endAt };
 }
 
 /** The values of a task's editor. Its dates are one period. */
@@ -39,7 +39,7 @@ export class TaskForm extends FormModel<TaskValues> {
       periodOf(saved),
       periodOf(values),
     );
-    this.change({ startAt, endAt: fromApiEndDate(endAt) ?? "" });
+    this.change({ startAt, endAt: fromApiEndDate(endAt) || endAt });
     this.#entered = applyChanges(stored, this.#entered, changesBetween(saved, this.#entered));
   }
 }

@@ -72,6 +72,13 @@ test("a colleague's due date stays where it is the day of the start that is type
   expect(form.values).toMatchObject({ startAt: may(14), endAt: may(14) });
 });
 
+test("a date that is still being typed stays while a colleague changes something else", () => {
+  const form = new TaskForm({ ...task, startAt: may(12), endAt: may(15) });
+  form.change({ endAt: INVALID_DATE });
+  form.follow(valuesOf({ ...task, startAt: may(12), endAt: may(15), title: "Theirs" }));
+  expect(form.values).toMatchObject({ endAt: INVALID_DATE, title: "Theirs" });
+});
+
 test("what is taken back after a lost answer is a change, too", async () => {
   const form = new TaskForm(task);
   form.change({ title: "Audit" });
