@@ -81,3 +81,25 @@ test("others' choice takes the place of one from before the field took a single 
   const { content } = joinContents(states, { keyMap } as Template, { bringsBack: false });
   expect(content.data).toEqual([{ k: "colour", v: "blue" }]);
 });
+
+test("a corrected result keeps its sample's name when one of two origins has lost the sample", () => {
+  const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key }));
+  const report = (...rows: Sizes[]) => {
+    const data = rows.flatMap((samples, row) =>
+      Object.entries(samples).flatMap(([name, v], place) => [
+        { k: `t.${row}.samples.${place}.name`, v: name },
+        { k: `t.${row}.samples.${place}._`, v },
+      ]),
+    );
+    return { data, files: [], rowNames: { t: ["a", "b"] } } as unknown as FormContent;
+  };
+  const other = { Shell: 5, Lining: 6 };
+  const states = {
+    own: report({ Shell: 1, Lining: 99 }, other),
+    before: report({ Shell: 1, Lining: 2 }, other),
+    present: report({ Shell: 1 }, other),
+  };
+  const { content } = joinContents(states, { keyMap } as Template, { bringsBack: false });
+  const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
+  expect(sorted(content)).toEqual(sorted(states.own));
+});

@@ -81,7 +81,10 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
   const data = made.length
     ? [...mixed.data.filter(({ k }) => !fateOf(k)?.values), ...made.flat()]
     : mixed.data;
-  const placed = withKeys({ ...mixed, data }, (key) => order.keyIn(left, key));
+  const placed = withBlockNames(
+    withKeys({ ...mixed, data }, (key) => order.keyIn(left, key)),
+    left,
+  );
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
   const content = withCounts(
@@ -107,6 +110,22 @@ function comparable(sides: States, template: Template): States {
   const { own, before, present } = sides;
   const states = { own: converted(own), before: converted(before), present: converted(present) };
   return withSameBlocks(states, template);
+}
+
+/** What one side has entered in a sample, size or item keeps its name where the other has taken that out of the row. */
+function withBlockNames<T extends Pick<Values, "data">>(values: T, order: RowOrder): T {
+  const { schema } = order;
+  const named = new Set(
+    values.data.flatMap(({ k }) => (schema.isBlockName(k) ? k.slice(0, -"name".length) : [])),
+  );
+  if (!named.size) return values;
+  const names = values.data.flatMap(({ k }) => {
+    const path = schema.pathsAround(k).at(-1) ?? "";
+    if (!schema.isBlock(path) || named.has(path)) return [];
+    named.add(path);
+    return { k: `${path}name`, v: order.rowAround(k)?.row.name };
+  });
+  return names.length ? { ...values, data: [...values.data, ...names] } : values;
 }
 
 /** With the numbers of rows and samples, which pages count otherwise. */
