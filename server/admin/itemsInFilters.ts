@@ -6,6 +6,7 @@ import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import { isOnly } from "../templates/movedConditions.ts";
+import { timeOfChange } from "../templates/timeOfChange.ts";
 import { changeFilters } from "./changeFilters.ts";
 
 /**
@@ -31,6 +32,32 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
     return isMeant ? [String(v), ...others] : [];
   });
   addToSavedFilters(store, fields, othersFor);
+  followInRelations(store, fields, othersFor);
+}
+
+/** Documents are made by the relation that their value stands for: its window shows the present one. */
+function followInRelations(
+  { templates }: Store,
+  fields: ReturnType<typeof fieldsOffering>,
+  othersFor: (key: string, value: string) => string[],
+): void {
+  for (const [templateId, offering] of groupBy(fields, (field) => field.templateId)) {
+    const keys = new Set<unknown>(offering.flatMap(({ key }) => [key, `${key}-display`]));
+    const template = templates.get(templateId);
+    const mergeTemplates = template?.mergeTemplates.map((relation) => {
+      const { filterKey = "", filterValue = "", formerValues = [] } = relation;
+      const [next, ...others] = keys.has(filterKey) ? othersFor(filterKey, filterValue) : [];
+      return next === undefined
+        ? relation
+        : {
+            ...relation,
+            filterValue: next,
+            formerValues: [...new Set([...formerValues, filterValue, ...others])],
+          };
+    });
+    if (template && mergeTemplates?.some((relation, at) => relation !== template.mergeTemplates[at]))
+      templates.change(template, { mergeTemplates, ...timeOfChange(template) });
+  }
 }
 
 /** Changes one of a company's users: what their name or address was in lists that hold the users, filters call them, too. */

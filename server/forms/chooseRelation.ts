@@ -83,13 +83,15 @@ function isOffered(
 
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */
 function isMeant(
-  { filterKey, filterValue, pluckKey }: MergeTemplate,
+  { filterKey, filterValue, formerValues = [], pluckKey }: MergeTemplate,
   valuesUnder: ValuesUnder,
   pluck = "",
 ): boolean {
   if (!filterKey || (pluckKey || "") !== removeKeyIndices(pluck).slice(0, -1)) return false;
   const wanted = filterValue === "false" ? false : filterValue;
-  return valuesUnder(filterKey).some((value) => isSame(value, wanted));
+  return valuesUnder(filterKey).some((value) =>
+    [wanted, ...formerValues].some((each) => isSame(value, each)),
+  );
 }
 
 /** What a document holds under a key of its template: one value, or several choices. */

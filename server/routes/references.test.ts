@@ -126,6 +126,9 @@ test("filters that name an item of a list mean its former and its new value", as
   const { templateId } = template;
   const find = { name: "Lotus", template: [templateId], fieldValues: ["customer:LOT"] };
   await admin.post("userfilter/", find);
+  const filter = { filterKey: "customer", filterValue: "LOT" };
+  const relation = { targetId: "1", templateId, action: 4, createRemote: true, ...filter };
+  await admin.put(`template/${templateId}/merge/templates/1`, relation);
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
   const watched = await keepFilter(admin, "watchlist/rules/", "customer:LOT", template.templateId);
   const path = `list/${list.listId}`;
@@ -134,9 +137,13 @@ test("filters that name an item of a list mean its former and its new value", as
   expect(await watched.read()).toBe('customer:"LOT" OR\ncustomer:"LTS"');
   const { fieldValues } = (await admin.get("userfilter/")).json.children.at(-1);
   expect(fieldValues).toEqual(["customer:LOT", "customer:LTS"]);
+  for (const v of ["LOT", "LTS"]) {
+    const { formId } = (await admin.post("form/", { templateId, data: [{ k: "customer", v }] })).json;
+    expect((await admin.post("form/merge/", { formIds: [formId] })).status).toBe(200);
+  }
   // begun before the list had short values
   await admin.post("form/", { templateId, data: [{ k: "customer", v: "Lotus" }] });
-  expect((await admin.get(`form/?template=${templateId}&fieldValues=customer:LTS`)).json.total).toBe(1);
+  expect((await admin.get(`form/?template=${templateId}&fieldValues=customer:LTS`)).json.total).toBe(2);
   const granting = await keepFilter(admin, "account/role/", "customer:LTS");
   const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
   await admin.put(`list/${list.listId}`, {

@@ -81,7 +81,11 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     mustKnowIds(store, request.caller, body, known);
     if (!body.templateId) throw new Refusal(400, "A target needs a template.");
     const sent = { ...withoutLocalFlags(onTopOf(known ?? {}, body)), targetId };
-    const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
+    const formerValues = known?.filterValue === sent.filterValue ? known?.formerValues : undefined;
+    const relation: MergeTemplate = {
+      ...withDefaults(sent, { ...noRelation, targetId, templateId: "" }),
+      ...(formerValues && { formerValues }),
+    };
     const mergeTemplates = known
       ? others.map((each) => (each === known ? relation : each))
       : [...others, relation];

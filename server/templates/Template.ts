@@ -89,6 +89,8 @@ export interface MergeTemplate extends MergeRelation {
   templateId: string;
   filterKey?: string;
   filterValue?: string;
+  /** What the same item of a list was called before: earlier documents still have it. */
+  formerValues?: string[];
 }
 
 /** Which pages and fields are closed, and for whom. */
