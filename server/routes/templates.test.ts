@@ -296,3 +296,18 @@ test("a design leaves what others have set meanwhile, and what was changed while
   const status = await statusOf(designer, templateId);
   expect(status!.lastChange > next.lastChange).toBe(true);
 });
+
+test("a field can't get a list that was deleted while it was designed", async () => {
+  const { listId } = (await designer.post("list/", { name: "Ports" })).json;
+  const port = { xtype: "combo", itemId: "_port", key: "port", keyName: "Port" };
+  const design = {
+    name: "Ship",
+    pages: [{ xtype: "page", items: [port] }],
+    lists: [{ key: "_port", listId, type: "user" }],
+  };
+  expect((await examples.admin.delete(`list/${listId}`)).status).toBe(200);
+  expect(await designer.post("template/", design)).toMatchObject({
+    status: 409,
+    json: { message: expect.stringContaining('"Port"') },
+  });
+});

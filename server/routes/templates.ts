@@ -1,6 +1,8 @@
 import type { Static } from "typebox";
+import { fieldName } from "../../src/base/templates/fieldName.ts";
 import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import { withFormulaTimes } from "../../src/base/templates/formulaTimes.ts";
+import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { appliesTo } from "../admin/sharedTags.ts";
@@ -41,7 +43,7 @@ const sentOrder = list(object({ templateId: text, index: count }, { group: text 
 const templateLimits = { bytes: 10 * MEGABYTE, depth: 128 };
 
 type SentTemplate = Static<typeof sentTemplate>;
-type Parts = Pick<Template, "files" | "attachments" | "lists">;
+type Parts = Pick<Template, "files" | "attachments" | "lists" | "keyMap" | "pages">;
 
 /** Templates, and the lock that a designer holds while working on one. */
 export function templateRoutes(app: Api, { store }: Server): void {
@@ -191,7 +193,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
     return template;
   }
 
-  function mustOwnParts(caller: Caller, { files, attachments, lists }: Parts, old?: Template): void {
+  function mustOwnParts(caller: Caller, template: Parts, old?: Template): void {
+    const { files, attachments, lists } = template;
     mustSeeFiles(
       new FormAccess(store, caller),
       [...files, ...attachments],
@@ -201,6 +204,13 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const added = lists.filter(({ listId }) => !old?.lists.some((each) => each.listId === listId));
     if (added.some(({ listId }) => store.lists.get(listId) && !offered.has(listId)))
       throw new Refusal(403, "One of these lists belongs to another company.");
+    const gone = added.find(({ type, listId }) => type === "user" && !store.lists.get(listId));
+    const field = gone && idsIn(template.pages).find(({ itemId }) => itemId === gone.key);
+    if (field)
+      throw new Refusal(
+        409,
+        `The list of "${fieldName(template, field.id)}" was deleted. Choose another one.`,
+      );
   }
 
   function originOf({ tenantId }: Caller, templateId: unknown): Template | undefined {
