@@ -88,6 +88,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   // Between the values of a document that gives way, somebody has still to choose.
   const contents = isReplacing ? visible : visible.map(firstContents);
   const merged = mergeForms({ ...wanted, sources: contents });
+  if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
+    throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
   const proposed = defaultsFor(
     target,
     relation,
@@ -103,7 +105,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const first = isWhole ? merged : mergeForms({ ...wanted, sources: [firstContents(sources[0].content)] });
   const { files, rowNames, groups, samples } = merged;
   const begun = { files, rowNames, begunWith, calculated };
-  const own = withOwnResults({ ...begun, data: entered }, first.data, target);
+  const mapKey = keyMapper(relation, target, pluck);
+  const attached = isReplacing
+    ? []
+    : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
+  const behind = attached.flatMap((key) => mapKey(key) ?? []);
+  const own = withOwnResults({ ...begun, data: entered }, first, target, behind);
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();

@@ -108,7 +108,7 @@ test("what is counted in the rows of a document that is made of others counts fo
     "chart.0.sizes.0.measurements.0._": 2,
   };
   const data = Object.entries({ ...rows, result: "Accepted" }).map(([k, v]) => ({ k, v }));
-  const results = withOwnResults({ data, files: [] }, data, template);
+  const results = withOwnResults({ data, files: [] }, { data, files: [] }, template);
   expect(results.find(({ k }) => k === "result")?.v).toBe("Rejected");
 });
 

@@ -1,5 +1,6 @@
 import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import type { RowSet } from "../../src/base/calculation/RowSet.ts";
 import { isInRows, partAround } from "../../src/base/calculation/rowsOfKeys.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { chartsOf, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
@@ -62,24 +63,39 @@ export function withResults(
 }
 
 /**
- * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
- * other values now, as the totals of its tables do.
+ * The values of a document that is made of others. What the first of these has had alone, and with all that stays behind, follows
+ * from other values now, as the totals of its tables do.
+ * @param behind the fields whose attachments stay behind
  */
 export function withOwnResults(
   made: DocumentContent & CalculatedDocument,
-  first: DataEntry[],
+  first: Pick<DocumentContent, "data" | "files">,
   template: Template,
+  behind: readonly string[] = [],
 ): DataEntry[] {
   const data = withRowsCounted(made, template);
-  const before = firstByKey(first);
-  const there = new Set(data.map(({ k }) => k));
+  const before = firstByKey(first.data);
+  const there = new Set([...data.map(({ k }) => k), ...made.files.map(({ key }) => key)]);
   const changed = [
     ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
-    ...[...before.keys()].filter((key) => !there.has(key)),
+    ...[...before.keys(), ...first.files.map(({ key }) => key)].filter((key) => !there.has(key)),
+    ...behind,
   ];
   const following = calculationsOf(template).keysFollowingFrom(changed);
-  const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
-  return renewResults({ ...made, data: fresh }, following, template).data;
+  return renewResults({ ...made, data: withoutFollowing(data, following) }, following, template).data;
+}
+
+/** Values without those that follow from others, as far as these have changed. */
+function withoutFollowing(
+  data: readonly DataEntry[],
+  following: ReadonlyMap<string, RowSet>,
+  kept: ReadonlySet<string> = new Set(),
+): DataEntry[] {
+  return data.filter(({ k }) => {
+    const key = removeKeyIndices(k);
+    const rows = following.get(fieldOf(key, following));
+    return kept.has(key) || !rows || !isInRows(k, rows);
+  });
 }
 
 /** A document whose title, totals and results follow what the server has changed in it. */
@@ -94,11 +110,7 @@ export function refreshDerived(
   const touched = [...changed, ...besideRows];
   const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const fresh = content.data.filter(({ k }) => {
-    const key = removeKeyIndices(k);
-    const rows = following.get(fieldOf(key, following));
-    return totals.has(key) || !rows || !isInRows(k, rows);
-  });
+  const fresh = withoutFollowing(content.data, following, totals);
   const { data, calculated } = renewResults({ ...content, data: fresh, attachments }, following, template);
 
   const others = new Set([...touched.map(removeKeyIndices), ...following.keys()]);

@@ -299,6 +299,29 @@ test.each([
   for (const id of formIds) expect((await admin.get(`form/${id}`)).status).toBe(200);
 });
 
+test("a new document doesn't count attachments that stay with its origin", async () => {
+  const { admin } = examples;
+  const keyMap = [
+    { key: "docs", type: "attachment" },
+    { key: "state", type: "string" },
+  ];
+  const items = [
+    { xtype: "attachmentbutton", key: "docs" },
+    { xtype: "textfield", key: "state" },
+  ];
+  const template = {
+    ...{ name: "Papers", published: true, keyMap, pages: [{ xtype: "page", items }] },
+    calculations: [{ display: "{state}", formula: "{docs} > 0 ? 'complete' : 'missing'" }],
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const relation = { targetId: "1", templateId, action: copy, createRemote: true, mapAllKeys: true };
+  await admin.put(`template/${templateId}/merge/templates/1`, relation);
+  const { formId } = (await admin.post("form/", { templateId, data: entriesOf({ state: "complete" }) })).json;
+  await attach(admin, `form/${formId}/attach/?key=docs`, ["a.txt"]);
+  const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
+  expect(await valuesFor(admin, made.formId)).toEqual({ state: "missing" });
+});
+
 test("a new document has no result of rows that stay behind", async () => {
   const { admin } = examples;
   const table = { xtype: "table", itemId: "t", key: "items", columns: [{ xtype: "gridcol", key: "qty" }] };

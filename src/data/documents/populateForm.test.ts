@@ -266,3 +266,23 @@ test("what is pasted is what the other document shows: no row that a rule hides,
     { k: "grade", v: "Medium" },
   ]);
 });
+
+test("pasted results go to the samples of their names, new ones behind those that are there", async () => {
+  const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key })) as never;
+  const mergeTemplates = [
+    { targetId: "1", templateId: "to", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true },
+  ];
+  Templates.add(
+    new Template({ templateId: "from", keyMap, mergeTemplates }),
+    loaded(Template, { templateId: "to", keyMap }),
+  );
+  const report = (samples: Record<string, number>) =>
+    Object.entries(samples).flatMap(([name, v], place) => [
+      { k: `t.0.samples.${place}.name`, v: name },
+      { k: `t.0.samples.${place}._`, v },
+    ]);
+  const target = new Form({ templateId: "to", data: report({ Shell: 1, Lining: 70 }) });
+  await populateForm(new Form({ templateId: "from", data: report({ Lining: 70, Print: 9 }) }), target);
+  const sorted = (data: readonly DataEntry[]) => data.map(({ k, v }) => `${k} ${v}`).sort();
+  expect(sorted(target.data)).toEqual(sorted(report({ Shell: 1, Lining: 70, Print: 9 })));
+});

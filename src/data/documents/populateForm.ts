@@ -4,10 +4,12 @@ import { shownContents } from "../../base/calculation/shownContents";
 import { totalsOf } from "../../base/calculation/Total";
 import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
 import { closedRows, levelsInto } from "../../base/entries/closedRows";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { isCleared } from "../../base/entries/DataEntry";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
 import { Const } from "../../base/reference/Const";
+import { blocksLike } from "../../base/templates/blocksLike";
 import {
   drawingNotes,
   joinMedia,
@@ -84,7 +86,9 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
     files: shown.files.filter(({ key }) => !isHidden(key)),
   };
   const { plain, notes } = splitNotes(taken.data, staysWithDrawing);
-  for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
+  const values = joinDetails(plain, (key) => content.detailEndOf(key));
+  content.expect(values);
+  for (const value of values) content.takeValue(value);
   for (const media of joinMedia(taken.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
   const placed = [...withDetails(content.values), ...pictures.notes];
@@ -103,6 +107,8 @@ class MixedContent {
   /** Where the first value of each key stands. */
   readonly #places = new Map<string, number>();
   readonly #levelsOf: (targetKey: string) => number;
+  /** Where a block of a measurement table stands here. */
+  #blockAt = (key: string) => key;
   readonly #targetPatterns = new Map<string, string | undefined>();
   readonly #endInSource: DetailEnds;
   readonly #targetKeys: ReadonlySet<string>;
@@ -117,7 +123,7 @@ class MixedContent {
     target: Form,
     readonly relation: MergeRelation,
     from: Template,
-    to: Template,
+    readonly to: Template,
   ) {
     this.#endInSource = detailEnds(from.keyMap);
     this.#levelsOf = levelsInto(relation.map ?? []);
@@ -138,6 +144,15 @@ class MixedContent {
     this.#decided = new Set(
       conflictRules.map(({ operationKey }) => ownerOf(operationKey ?? "", this.#endInSource)),
     );
+  }
+
+  /** To be told of all values before they are taken, by the keys that they have in the other document. */
+  expect(data: readonly DataEntry[]): void {
+    const coming = data.flatMap(({ k, v }) => {
+      const key = this.targetKey(k);
+      return key === undefined ? [] : { k: key, v };
+    });
+    this.#blockAt = blocksLike(this.values, coming, this.to.keyMap);
   }
 
   /** How the key of a detail ends that goes where its value goes. Another field can be made of it, too. */
@@ -194,7 +209,9 @@ class MixedContent {
   /** Where something goes; nothing when it isn't copied. */
   targetKey(sourceKey: string): string | undefined {
     const target = this.#targetOf(removeKeyIndices(sourceKey));
-    return target === undefined ? undefined : mappedKey(sourceKey, target, this.#levelsOf(target));
+    return target === undefined
+      ? undefined
+      : this.#blockAt(mappedKey(sourceKey, target, this.#levelsOf(target)));
   }
 
   #targetOf(pattern: string): string | undefined {
