@@ -39,10 +39,9 @@ export function updateCopies(store: Store, role: Role): string[] {
   return [];
 }
 
-/** The partners that a template is shared with by now get its shared roles, too. */
-export function updateCopiesFor(store: Store, { tenantId, templateId }: Template): void {
-  const roles = store.roles.where((role) => role.tenantId === tenantId && role.syncInject === true);
-  for (const role of roles) if (role.templateIds.includes(templateId)) updateCopies(store, role);
+/** Whoever gets templates by now, because these or the partners have changed, gets their shared roles, too. */
+export function updateAllCopies(store: Store): void {
+  for (const role of store.roles.where(({ syncInject }) => syncInject === true)) updateCopies(store, role);
 }
 
 /** By the ids of the partners that have them. */

@@ -27,7 +27,8 @@ export async function storeUploads<Result>(
   try {
     for await (const part of partsOf(request, mostFileBytes)) {
       const { fileId } = await files.add(wholeOf(part), part.mimetype, request.caller);
-      uploads.push({ name: part.filename, fileId });
+      const name = part.filename.replaceAll("%22", '"'); // as browsers write it
+      uploads.push({ name, fileId });
     }
     return await store.transaction(() => {
       renewCaller(request);

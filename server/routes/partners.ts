@@ -1,6 +1,7 @@
 import { idToDate } from "../../src/base/values/ids.ts";
 import { countryName } from "../admin/countries.ts";
 import { invitePartner, newTenant } from "../admin/createTenant.ts";
+import { updateAllCopies } from "../admin/handedOn.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -154,11 +155,9 @@ export function partnerRoutes(app: Api, server: Server): void {
       const sent = Object.entries(changed).filter(([member]) => Object.hasOwn(notedMembers, member));
       const own = { ...noted, ...Object.fromEntries(sent) };
       const notes = { ...partnership.notes, [caller.tenantId]: own };
-      return describe(
-        caller,
-        clientId,
-        store.partnerships.change(partnership, { notes, connectionDisabled }),
-      );
+      const next = store.partnerships.change(partnership, { notes, connectionDisabled });
+      updateAllCopies(store);
+      return describe(caller, clientId, next);
     },
   );
 

@@ -1,5 +1,5 @@
 import { type TSchema, Type } from "typebox";
-import { updateCopiesFor } from "../admin/handedOn.ts";
+import { updateAllCopies } from "../admin/handedOn.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { ownItem } from "../http/ownItems.ts";
@@ -74,7 +74,7 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
           lastChange: laterThan(template.lastChange),
           formerSyncSettings: formerSettings(template),
         });
-        updateCopiesFor(store, changed);
+        updateAllCopies(store);
         return jsonText(reply, valueIn(changed));
       },
     );

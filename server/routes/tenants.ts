@@ -1,6 +1,7 @@
 import { Type } from "typebox";
 import { countryCode, countryName } from "../admin/countries.ts";
 import { newTenant, registerAccount, tenantMembers } from "../admin/createTenant.ts";
+import { updateAllCopies } from "../admin/handedOn.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -89,13 +90,13 @@ export function tenantRoutes(app: Api, server: Server): void {
     const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(sent);
     const { category, formerCategories = [] } = tenant;
     const earlier = [category ?? "", ...formerCategories].filter((each) => each !== members.category);
-    return clientOf(
-      store.tenants.change(tenant, {
-        ...members,
-        ...nameAndCountry(tenant, sent),
-        formerCategories: [...new Set(earlier)],
-      }),
-    );
+    const changed = store.tenants.change(tenant, {
+      ...members,
+      ...nameAndCountry(tenant, sent),
+      formerCategories: [...new Set(earlier)],
+    });
+    updateAllCopies(store);
+    return clientOf(changed);
   });
 
   /** The account is closed, not erased: its partners still hold documents of it. */

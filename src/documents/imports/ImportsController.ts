@@ -3,6 +3,7 @@ import { clock } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
 import { naming, RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
+import { untilAnswered } from "../../core/requests/untilAnswered";
 import { apiStorage } from "../../data/apiStorage";
 import { Import } from "../../data/imports/Import";
 import { ImportLog } from "../../data/imports/ImportLog";
@@ -34,7 +35,8 @@ export class ImportsController extends ViewController {
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
-    const watchAll = (running: readonly ImportLog[]) => running.map((job) => this.#watch(job));
+    const watchAll = (running: readonly ImportLog[]) =>
+      running.map((job) => untilAnswered(() => this.#watch(job), this.ended));
     reaction(() => this.running, watchAll, { signal: this.ended });
     void this.#load();
   }

@@ -60,6 +60,12 @@ export class TaskPageModel {
     const { signal } = running;
     const options = { signal, fireImmediately: true, equals: compareStructural };
     this.#keepView(signal);
+    // What another screen shows of a document's tasks is all of them.
+    reaction(
+      () => selectTasksFormQuery(store).id,
+      (id) => id && this.#dropFilters(),
+      options,
+    );
     reaction(
       () => [this.#query, this.view, selectTasksFormQuery(store).id, selectIsSignedIn(store)],
       () => this.#load(),
@@ -151,7 +157,8 @@ export class TaskPageModel {
   @computed get #query(): TaskQuery {
     const { id } = selectTasksFormQuery(store);
     const search = this.search ? { search: this.search } : {};
-    return this.view === "Grid" ? { ...this.gridQuery, ...search, ...(id && { formId: [id] }) } : search;
+    const ofDocument = id ? { formId: [id] } : {};
+    return { ...(this.view === "Grid" && this.gridQuery), ...search, ...ofDocument };
   }
 
   /** The end of a session empties the store, while the page waits for its user's return. */
