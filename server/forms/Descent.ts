@@ -4,6 +4,7 @@ import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
+import type { MergeRule } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { MergeInput } from "./mergeForms.ts";
@@ -28,7 +29,10 @@ export interface GivenContent extends Item {
 }
 
 /** The same, unpacked. */
-interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {}
+interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {
+  /** The rules that put its rows together, which they go by from then on. */
+  rules?: MergeRule[];
+}
 
 /** How a document's rows are found in its origins. */
 export interface RowOrigin {

@@ -62,7 +62,11 @@ export class RestrictedValues {
   }
 
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
-    const shownLevels = levelsShown(template, restriction);
+    const shownLevels = new Map(levelsShown(template, restriction));
+    for (const [former, present] of Object.entries(template.formerKeys ?? {})) {
+      const level = shownLevels.get(present);
+      if (level !== undefined && !shownLevels.has(former)) shownLevels.set(former, level);
+    }
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
     const fields = PageFields.of(template);
     const levels = withNeededOpen(shownLevels, template, fields);

@@ -64,6 +64,8 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   const chosen = listed ?? (allowsTemplate(origin, templateId) ? origin?.mergeSettings : undefined);
   const target = targetOf(listed?.templateId ?? templateId ?? "");
   if (!origin || !chosen || !target) throw new Refusal(400, "No matching template available");
+  if (!goesByRow(chosen.pluckKey, pluck))
+    throw new Refusal(409, "The relationship has been changed. Refresh the templates.");
   if (count > 1 && (chosen.sourceRestrictions === 1 || chosen.targetRestrictions === 1))
     throw new Refusal(400, "Select one document at a time for this target.");
 
@@ -81,13 +83,18 @@ function isOffered(
   return sourceRestrictions !== 2 || count > 1 || targetRestrictions === 1;
 }
 
+/** Whether a relation makes documents of such rows, or of whole documents where there is none. */
+function goesByRow(pluckKey = "", pluck = ""): boolean {
+  return pluckKey === removeKeyIndices(pluck).slice(0, -1);
+}
+
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */
 function isMeant(
   { filterKey, filterValue, formerValues = [], pluckKey }: MergeTemplate,
   valuesUnder: ValuesUnder,
   pluck = "",
 ): boolean {
-  if (!filterKey || (pluckKey || "") !== removeKeyIndices(pluck).slice(0, -1)) return false;
+  if (!filterKey || !goesByRow(pluckKey, pluck)) return false;
   const wanted = filterValue === "false" ? false : filterValue;
   return valuesUnder(filterKey).some((value) =>
     [wanted, ...formerValues].some((each) => isSame(value, each)),

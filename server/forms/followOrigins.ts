@@ -255,15 +255,17 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
 
   const target = store.templates.get(form.content.templateId);
   const source = store.templates.get(first.content.templateId);
-  const relation = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
-  if (!target || !source || !relation) return undefined;
+  const lasting = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
+  if (!target || !source || !lasting) return undefined;
+  const kept = givenContent(store, relationshipId);
+  const { rules = lasting.rules } = kept ?? {};
+  const relation = { ...lasting, rules };
 
   const sights = sightsAt(store, companiesOf(form), [first, ...others], form.content);
   const isDerived = derivedKeys(target);
   // Earlier versions have noted its place.
   const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
   const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
-  const kept = givenContent(store, relationshipId);
   const merge = (contents: (FormContent | undefined)[], known?: Pick<MergeInput, "groups" | "samples">) => {
     const path = row && placedPath(namesIn(contents[0]), row);
     if (row && !path) return undefined;
@@ -313,7 +315,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
   const rows = { pluck: row, unnamed };
   const { groups, samples } = after;
-  return { target, given, before: named(before), after: named(after), groups, samples, rows };
+  return { target, given, before: named(before), after: named(after), groups, samples, rules, rows };
 }
 
 /** Whether a document has values as others have them, as far as it has them. */

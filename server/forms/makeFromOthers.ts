@@ -57,7 +57,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const sources = formIds.map((formId) => access.get(formId));
   const { relation, targetId, target, action, origin } = chooseRelation(access, sources, order);
   const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
-  const isReplacing = action === Const.MERGE_ACTION_REPLACE;
+  // A row's document has nothing of the other rows.
+  const isReplacing = action === Const.MERGE_ACTION_REPLACE && !pluck;
   // Children and partners need a document that exists, so the server keeps those at once.
   const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
@@ -132,7 +133,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = packGiven({ ...content, data: taken, groups, samples });
+  const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules });
   return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
 }
 

@@ -88,6 +88,35 @@ test("rows within rows, and choices in them, each get a place in a part that has
   });
 });
 
+test("a row that goes into the same part of a new document is its first, with the rows that lie in it", () => {
+  const source = { "a.0.b.0.q": "x", "a.1.name": "Sewing", "a.1.b.0.q": "y", "a.1.b.1.q": "z" };
+  const keys = ["a.name", "a.b.q"];
+  const map = keys.map((key) => ({ sourceKey: key, targetKey: key }));
+  expect(Object.fromEntries(merge([source], { map, mapAllKeys: false }, keys, "a.1."))).toEqual({
+    "a.0.name": "Sewing",
+    "a.0.b.0.q": "y",
+    "a.0.b.1.q": "z",
+  });
+});
+
+test("what is mapped to a field that is gone goes to the one of its own key", () => {
+  const map = [{ sourceKey: "note", targetKey: "remark" }];
+  expect(merge([{ note: "x" }], { map }, ["note"])).toEqual([["note", "x"]]);
+});
+
+test("only texts are joined: a number, a date or a free table can't hold several", () => {
+  const keyMap = [{ key: "qty", type: "number" }, { key: "sheet" }, { key: "note" }];
+  const pages = [{ xtype: "page", items: [{ xtype: "flextable", key: "sheet" }] }];
+  const rules = keyMap.map(({ key }) => ({ operation: Const.MERGE_RULES_JOIN, operationKey: key }));
+  const sources = [1, 2].map((qty) => ({ qty, sheet: `[["${qty}"]]`, note: `n${qty}` }));
+  const template = { keyMap, pages } as unknown as Partial<Template>;
+  expect(Object.fromEntries(merge(sources, { rules }, [], undefined, template))).toEqual({
+    qty: 1,
+    sheet: '[["1"]]',
+    note: "n1, n2",
+  });
+});
+
 test("what a table adds to the rows of another part stays beside them", () => {
   const sources = [
     { "items.0.name": "Alpha", "items.1.name": "Beta", "copy.0.note": "passed" },

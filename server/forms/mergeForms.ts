@@ -29,6 +29,7 @@ import {
   withEachChoiceOnce,
   withOneValueForEachItem,
 } from "../../src/base/templates/fieldValues.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
@@ -58,6 +59,9 @@ interface Route {
 }
 /** What a chemical test table holds for one of its samples. */
 const RESULT = /\.samples\.\d+\._$/;
+const ROW_INDICES = /\.\d+\./g;
+/** Types of fields whose values can't stand beside others in one text. */
+const UNJOINED: ReadonlySet<string> = new Set(["number", "date", "time", "boolean"]);
 /** Users choose the keys that they send. */
 const MOST_ROUTES = 10_000;
 
@@ -141,7 +145,7 @@ export function mergeForms(input: MergeInput): Merged {
     rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
     for (const mark of names.marks) marks.push(mark);
   }
-  const rules = rulesThere(relation, mapKey, endInTarget);
+  const rules = rulesThere(relation, target, mapKey);
   const rowNames = namesIn(marks, (part) => ownSchema.partOf(part));
   const joined = groupRows(
     { values: withOneValueForEachItem(values), media, rowNames },
@@ -163,13 +167,27 @@ export function mergeForms(input: MergeInput): Merged {
 }
 
 /** A relation's rules, by the keys of the new document. One for an item's text is one for the item. */
-function rulesThere({ rules }: MergeRelation, mapKey: KeyMapper, endOf: DetailEnds): MergeRule[] {
+function rulesThere({ rules }: MergeRelation, target: Template, mapKey: KeyMapper): MergeRule[] {
+  const endOf = detailEnds(target.keyMap);
   const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
-  return rules.map((rule) => ({
+  const holdsText = textFields(target);
+  const there = rules.map((rule) => ({
     ...rule,
     operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endOf),
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
+  return there.filter(
+    ({ operation, operationKey = "" }) => operation !== Const.MERGE_RULES_JOIN || holdsText(operationKey),
+  );
+}
+
+/** Tells the fields that can show several values as one text. */
+function textFields({ keyMap, pages = [] }: Template): (key: string) => boolean {
+  const others = new Set([
+    ...keyMap.filter(({ type }) => UNJOINED.has(type)).map(({ key }) => key),
+    ...walkPages(pages, ({ xtype }, _keyPath, _namePath, key) => (xtype === "flextable" ? key : undefined)),
+  ]);
+  return (key) => !others.has(key);
 }
 
 /** Tells the keys in the new document whose value is made of all values, not the first: sums, joined texts and the like. */
@@ -178,7 +196,7 @@ export function madeOfAll(
   mapKey: KeyMapper,
 ): (key: string) => boolean {
   const endOf = detailEnds(target.keyMap);
-  const rules = rulesThere(relation, mapKey, endOf).filter(
+  const rules = rulesThere(relation, target, mapKey).filter(
     ({ operation }) => operation !== Const.MERGE_RULES_WRITE_CONFLICT,
   );
   return (key) => ruleFor(ownerOf(key, endOf), rules) !== undefined;
@@ -206,16 +224,24 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
     return { row, own, wanted: targetOf(pattern, own) };
   };
   const routes = memoize(routeOf, MOST_ROUTES);
-  const ownKeys = relation.map.map((each) => ({ ...each, sourceKey: routes(each.sourceKey).own }));
+  // What the row is itself taken into is a part of the same kind: it becomes the first row there.
+  const staysInRow = ({ row, wanted }: Route) =>
+    row !== "" && Boolean(wanted?.startsWith(removeKeyIndices(row)));
+  const ownKeys = relation.map.map((each) => {
+    const route = routes(each.sourceKey);
+    return { ...each, sourceKey: staysInRow(route) ? each.sourceKey : route.own };
+  });
   const levelsOf = levelsInto(ownKeys);
 
   return (key) => {
-    const { row, own, wanted } = routes(removeKeyIndices(key));
+    const route = routes(removeKeyIndices(key));
+    const { row, own, wanted } = route;
     if (wanted === undefined || !key.startsWith(row)) return undefined;
     // The fields of a plucked row become fields of the document itself.
     const rest = key.slice(row.length);
     if (wanted === own) return rest;
-    return mappedKey(rest, wanted, levelsOf(wanted));
+    const placed = staysInRow(route) ? row.replace(ROW_INDICES, ".0.") + rest : rest;
+    return mappedKey(placed, wanted, levelsOf(wanted));
   };
 }
 
@@ -224,16 +250,17 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
  * over the field of the same key, and what is stored beside a value goes with it.
  */
 function fieldMapper({ map, mapAllKeys }: MergeRelation, { keyMap }: Template) {
-  const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
   const known = new Set(keyMap.map(({ key }) => key));
   for (const { key } of totalsOf(keyMap)) known.delete(key); // they follow from the rows
+  const there = map.filter(({ targetKey }) => known.has(targetKey));
+  const targets = new Map(there.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
   const free = new Set(known);
   for (const targetKey of targets.values()) free.delete(targetKey);
   const endOf = detailEnds(keyMap);
 
   return function targetOf(pattern: string, own: string): string | undefined {
     const mapped = targets.get(pattern);
-    if (mapped !== undefined) return known.has(mapped) ? mapped : undefined;
+    if (mapped !== undefined) return mapped;
     const field = fieldOf(pattern, targets);
     const beside = targets.has(field) ? targets.get(field) + pattern.slice(field.length) : "";
     if (free.has(beside)) return beside;

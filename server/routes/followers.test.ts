@@ -265,6 +265,20 @@ test.each<[what: string, change: (copy: EditedCopy<Copy>) => void, rows: string[
   },
 );
 
+test("a document's rows go on by the rules that put them together", async () => {
+  const sum = { operation: Const.MERGE_RULES_SUM, operationKey: "items.qty", primaryKeys: ["items.name"] };
+  await relate({ rules: [sum] });
+  const [one, other] = [
+    await create({ lot: 1, "items.0.name": "coat", "items.0.qty": 1 }),
+    await create({ lot: 1, "items.0.name": "coat", "items.0.qty": 10 }),
+  ];
+  const [{ formId }] = (await makeFrom(one, { formIds: [one, other] })).forms;
+  await relate({ rules: [] });
+  await edit(one, { "items.0.qty": 4 });
+  await edit(one, { "items.0.qty": 5 });
+  expect(await valuesOf(formId)).toEqual({ lot: 1, "items.0.name": "coat", "items.0.qty": 15 });
+});
+
 test("what was made from one of several documents that became one stays as it is", async () => {
   const { admin } = examples;
   const [one, other] = [await create({ lot: 1 }), await create({ lot: 2 })];

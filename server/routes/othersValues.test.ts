@@ -181,6 +181,27 @@ test("what is hidden from a partner stays hidden when the template is no longer 
   await change("supplier");
   expect(await valuesFor(partner, formId)).toEqual([]);
   await change("factory");
+  await after([{ shared: true, categories: ["supplier"] }]);
+  expect(await valuesFor(partner, formId), "what its former category may see is no concern of it").toEqual(
+    [],
+  );
+});
+
+test("what lies where a hidden field was before is hidden with it", async () => {
+  const { admin, inspector } = examples;
+  const design = (key: string) => ({
+    pages: [{ xtype: "page", items: [{ xtype: "textfield", itemId: "_price", key }] }],
+    keyMap: [{ key }],
+    accessRestriction: null,
+  });
+  const templateId = await newTemplate({}, design("price"));
+  const formId = await newDocument(templateId);
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { id: "copy", lastChange, ...design("cost") });
+  expect(await valuesFor(inspector, formId)).toEqual([price]);
+  const restriction = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, restriction);
+  expect(await valuesFor(inspector, formId)).toEqual([]);
 });
 
 test("the values of a hidden field stay hidden when the field is taken out of the template", async () => {

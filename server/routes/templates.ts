@@ -234,6 +234,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       partnerPlaces: old?.partnerPlaces,
       formerSyncSettings: old && formerSettings(old),
       formerProposals: undefined,
+      formerKeys: undefined,
       formulaTimes: undefined,
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,

@@ -33,6 +33,8 @@ export interface Template extends Owned {
   sortDatesKey?: string;
   pages?: PageComponent[];
   formerProposals?: FormerSettings[];
+  /** The data keys that fields had before: older documents still have values there. With the present ones. */
+  formerKeys?: Record<string, string>;
   formulaTimes?: FormulaTimes;
   /** Formulas, with the data key of the result in braces. */
   calculations?: Calculation[];

@@ -34,8 +34,8 @@ const isOfTranslation: Test = (name) => name === "from" || name === "to";
  * fields that were moved, or got another data key. Its formulas and pages have followed in the designer.
  */
 export function followFields(store: Store, template: Template, before: Template): Template {
-  const restricted = stayRestricted(template, before);
   const components = movedKeys(idsIn(before.pages), idsIn(template.pages));
+  const restricted = { ...stayRestricted(template, before), formerKeys: keysBefore(before, components) };
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
   if (readsOtherwise(template, before)) store.forms.texts.renewOf(template.templateId);
@@ -45,6 +45,11 @@ export function followFields(store: Store, template: Template, before: Template)
   followInFilters(store, template, follow);
   followInTables(store, template, follow);
   return withOwnSettings(store, restricted, moved);
+}
+
+function keysBefore({ formerKeys = {} }: Template, moved: MovedKeys = new Map()): Record<string, string> {
+  const earlier = Object.entries(formerKeys).map(([from, to]) => [from, followKey(moved, to)]);
+  return Object.fromEntries([...earlier, ...moved].filter(([from, to]) => from !== to));
 }
 
 /** Whether what documents hold under the same keys says something else from now on. */

@@ -86,9 +86,12 @@ interface IdCondition {
 }
 
 function restrictionAt(template: Template, tenant: Tenant): AccessRestriction | null | undefined {
-  return template.tenantId === tenant.tenantId
-    ? template.accessRestriction
-    : settingsAt(template, tenant)[0]?.accessRestriction;
+  if (template.tenantId === tenant.tenantId) return template.accessRestriction;
+  const present = settingFor(template, tenant);
+  if (present) return present.accessRestriction;
+  // What was ever hidden from a partner that no longer gets the template stays hidden.
+  const former = settingsAt(template, tenant).map(({ accessRestriction }) => accessRestriction);
+  return former.find(Boolean);
 }
 
 function withTags(

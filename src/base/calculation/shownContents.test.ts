@@ -159,6 +159,11 @@ test("what only the origin's rules hide stays there, unless the document gives w
     rowNames: { lines: ["y"] },
   });
   expect([taken(other, true), taken(origin)].map((content) => content.data)).toEqual([data, data]);
+  const failed = { content: { data: [{ k: "verdict", v: "fail" }], files: [] }, attachments: [] };
+  expect(taken(origin, false, [form, failed]).data, "several of its kind hide other things").toEqual([
+    data[0],
+    { k: "lines.0.article", v: "Shirt" },
+  ]);
   const shown = taken(other, false, [untouched, form]).data;
   expect(shown, "a hidden value is nothing beside what another shows").toEqual([{ k: "penalty", v: "none" }]);
 });

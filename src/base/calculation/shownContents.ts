@@ -46,12 +46,17 @@ export function shownContents<F extends Source | undefined>(
 ): Shown<F>[] {
   const handover = new Handover<PictureFile>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
-  // The same template's rules hide it again where it stays in its place.
-  const isTaken = (key: string) =>
-    keepsHidden || (origin.templateId === target.templateId && mapKey(key) === key);
+  const isCopy = sources.length === 1 && origin.templateId === target.templateId;
   const hiding = sources.map((source) => {
-    const isHidden = source && rules.hiddenIn(source);
-    return isHidden && ((key: string) => isHidden(key) && !isTaken(key));
+    if (!source || keepsHidden) return source && (() => false);
+    const isHidden = rules.hiddenIn(source);
+    if (!isCopy) return isHidden;
+    // What a copy's own values hide again goes along.
+    const staysThere = (key: string) => mapKey(key) === key;
+    const { content } = source;
+    const copied = { ...content, data: content.data.filter(({ k }) => staysThere(k)) };
+    const isHiddenAgain = rules.hiddenIn({ content: copied, attachments: [] });
+    return (key: string) => isHidden(key) && !(staysThere(key) && isHiddenAgain(key));
   });
   // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
   const enteredIn = (source: F, place: number) =>

@@ -102,9 +102,11 @@ function onlyChoice(
   if (!forms.length || targets.length !== 1 || !target.skipDefaultDataSelection) return undefined;
   const actions = (target.mergeAction ?? 0) & ~Const.MERGE_ACTION_POPULATE;
   if (actions & (actions - 1)) return undefined; // there is more than one
+  // The relationship may be another one by now.
+  const only = { forms, target, action: actions || undefined };
   const output = forms.length === 1 ? MergeOutput.oneForAll : target.targetRestrictions;
-  if (output === MergeOutput.oneForEach) return { forms, target, isBatchCreate: true };
-  return output === MergeOutput.oneForAll ? { forms, target, isBatchCreate: false } : undefined;
+  if (output === MergeOutput.oneForEach) return { ...only, isBatchCreate: true };
+  return output === MergeOutput.oneForAll ? { ...only, isBatchCreate: false } : undefined;
 }
 
 function refuse(reason: string): undefined {
