@@ -10,6 +10,8 @@ const values = {
   due: "2026-03-01T10:00:00Z",
   lands: ["NO", "VN"],
   "rows.1.n": 3,
+  "colours.0._": "Red",
+  "colours.1._": "Blue",
 };
 const form = {
   tags: [] as string[],
@@ -24,6 +26,8 @@ test.each([
   ["size>1 and code:9", false],
   ["not code:007", false],
   ["not lands:VN", false],
+  ["colours:Blue AND colours._:Red", true],
+  ["not colours:Red", false],
   ["not missing:0", true],
   ["done:false AND neverTicked:false", true],
   ["not neverTicked:false", false],

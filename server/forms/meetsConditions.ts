@@ -1,5 +1,6 @@
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
+import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
@@ -54,17 +55,27 @@ export function keysIn({ k, v }: Condition): string[] {
 
 type ValuesOf = (key: string) => readonly unknown[];
 
-/** The different values under some keys, of all rows, and each entry of a list by itself: conditions may be hundreds. */
+/**
+ * The different values under some keys, of all rows, of all choices, and each entry of a list by itself: conditions may be
+ * hundreds.
+ */
 function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
+  const places = new Map([...keys].map((key) => [key, placesOfValue(key)]));
+  const read = new Set([...places.values()].flat());
   const found = new Map<string, Set<unknown>>();
-  for (const entry of firstValues(data.filter(({ k }) => keys.has(removeKeyIndices(k))))) {
+  for (const entry of firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))))) {
     if (isCleared(entry)) continue;
     const key = removeKeyIndices(entry.k);
     const values = found.get(key) ?? new Set();
     found.set(key, values);
     for (const value of [entry.v].flat()) values.add(value);
   }
-  const lists = new Map(Array.from(found, ([key, values]) => [key, [...values]]));
+  const lists = new Map(
+    Array.from(places, ([key, at]) => [
+      key,
+      [...new Set(at.flatMap((place) => [...(found.get(place) ?? [])]))],
+    ]),
+  );
   return (key) => lists.get(key) ?? [];
 }
 

@@ -7,6 +7,7 @@ import type { WatchlistRule } from "../store/records.ts";
 import { askThread } from "./askThread.ts";
 import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
+import { judgedContent } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { tagsOn } from "./tagsOn.ts";
 
@@ -26,7 +27,7 @@ export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistR
   if (!tenant?.features.watchlist) return false;
   const access = new FormAccess(store, Caller.of(store, user, tenant));
   if (!access.may("view", form)) return false;
-  const content = access.restrictionOf(form).readable(form.content);
+  const content = access.restrictionOf(form).readable(judgedContent(store, form.content));
   const { today } = access.caller;
   return meetsConditions(content, restrictor, { today, tags: tagsOn(store, form, tenantId) });
 }

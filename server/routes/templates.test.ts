@@ -262,6 +262,20 @@ test("a field that gets another data key stays as restricted as it was, and open
   }
 });
 
+test("a field that leaves a hidden page stays hidden", async () => {
+  const { admin, inspector } = examples;
+  const field = (key: string) => ({ xtype: "textfield", itemId: `_${key}`, key });
+  const page = (itemId: string, ...items: object[]) => ({ xtype: "page", itemId, items });
+  const pages = [page("_1", field("a")), page("_2", field("price"), field("rate"))];
+  const accessRestriction = { isBlacklist: true, keys: ["_2"] };
+  const made = await admin.post("template/", { name: "Pages", published: true, pages, accessRestriction });
+  const { templateId, lastChange } = made.json;
+  const moved = [page("_1", field("a"), field("price")), page("_2", field("rate"))];
+  await admin.put(`template/${templateId}`, { id: "copy", lastChange, pages: moved });
+  const restriction = (await inspector.get(`template/${templateId}`)).json.accessRestriction;
+  expect(["a", "price"].map((key) => restrictionLevel(restriction, key))).toEqual([0, 2]);
+});
+
 test("a design leaves what others have set meanwhile, and what was changed while it was open reaches all devices", async () => {
   const { admin } = examples;
   const made = (await designer.post("template/", { name: "Shared work", group: "Old" })).json;

@@ -1,6 +1,13 @@
-import { HIDDEN, restrictionLevel, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
+import {
+  HIDDEN,
+  OPEN,
+  restrictionLevel,
+  restrictionType,
+} from "../../src/base/templates/AccessRestriction.ts";
+import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { idsIn, type Move, movesBetween } from "../../src/base/templates/movedKeys.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
 
@@ -14,18 +21,29 @@ export function stayRestricted(template: Template, before: Template): Template {
   const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
   const present = new Set(keysOf(template));
   const gone = keysOf(before).filter((key) => !present.has(key));
-  if (!moves.length && !gone.length) return template;
   const follow = <T extends Restricted>(setting: T): T => {
     const { accessRestriction } = setting;
     if (!accessRestriction) return setting;
     const hidden = gone.filter((key) => RestrictedValues.of(before, accessRestriction).isOutOfSight(key));
-    return { ...setting, accessRestriction: withHidden(followed(accessRestriction, moves), hidden) };
+    const restriction = withHidden(followed(accessRestriction, moves), hidden);
+    const shown = comeToLight([before, accessRestriction], [template, restriction]);
+    return { ...setting, accessRestriction: withHidden(restriction, shown) };
   };
   return {
     ...follow(template),
     syncSettings: template.syncSettings.map(follow),
     formerSyncSettings: template.formerSyncSettings?.map(follow),
   };
+}
+
+/** The fields that were hidden with their page, and have another one now. */
+function comeToLight(...states: [Template, AccessRestriction][]): string[] {
+  const [had, has] = states.map(([{ pages }, restriction]) => {
+    const levels = levelsShown({ pages }, restriction);
+    return groupBy(idsIn(pages), ({ id }) => (levels.get(id) === HIDDEN ? HIDDEN : OPEN));
+  });
+  const hidden = new Set(had.get(HIDDEN)?.map(({ itemId }) => itemId));
+  return (has.get(OPEN) ?? []).flatMap(({ itemId, id }) => (hidden.has(itemId) ? id : []));
 }
 
 function keysOf({ pages = [] }: Template): string[] {

@@ -3,7 +3,7 @@ import { memoize } from "../values/memoize";
 const EMAIL_NAME = "[A-Za-z0-9!#$%&'*+/=?^_`{|}~-]+";
 const DOMAIN_LABEL = "[A-Za-z0-9](?:[A-Za-z0-9-]{0,61}[A-Za-z0-9])?";
 
-const DATA_KEY = "[A-Za-z][\\w-]*(?:\\.[A-Za-z][\\w-]*)*";
+const DATA_KEY = "[A-Za-z][\\w-]*(?:\\.[A-Za-z_][\\w-]*)*";
 
 const SIXTY = "(?:[0-5]?\\d|60)";
 const MINUTES_SECONDS = `\\D${SIXTY}\\D${SIXTY}(?:\\.\\d+)?`;
