@@ -30,7 +30,7 @@ interface Replacing {
 export class Succession {
   /** The tags that keep the successor restricted, each with the user who has set it. */
   readonly taggedBy: Form["taggedBy"];
-  readonly #isForPartners: boolean;
+  readonly #partnerIds: readonly string[];
   readonly #replaced: Form[] = [];
   /** The content that each hidden value is taken from, by data key. */
   readonly #origins = new Map<string, { content: FormContent; stored?: string }>();
@@ -43,7 +43,7 @@ export class Succession {
     readonly forerunners: readonly Form[],
     { partnerIds = [], hasChanged = () => false }: Replacing = {},
   ) {
-    this.#isForPartners = partnerIds.length > 0;
+    this.#partnerIds = partnerIds;
     const template = access.store.templates.get(templateId);
     const restricting = template ? restrictingTags(template) : [];
     const removable = forerunners.filter(
@@ -137,7 +137,7 @@ export class Succession {
   #keepsReaders(form: Form): boolean {
     const { store } = this.access;
     const partners = partnersOf(form);
-    if (partners.length && this.#isForPartners) return false;
+    if (partners.length && this.#partnerIds.length) return false;
     const mayView = (userId: string, other: Form) => {
       const [user, tenant] = [store.users.get(userId), store.tenants.get(form.tenantId)];
       return !user || !tenant || new FormAccess(store, Caller.of(store, user, tenant)).may("view", other);
@@ -169,7 +169,7 @@ export class Succession {
     const tags = Object.keys(this.taggedBy);
     const sights: Sight[] = [
       [access.restrictionOf(form), access.restrictionUnder(templateId, tags)],
-      ...sightsAt(access.store, partnersOf(form), [form], { templateId, tags }),
+      ...sightsAt(access.store, [...partnersOf(form), ...this.#partnerIds], [form], { templateId, tags }),
     ];
     const attached = form.attachments.flatMap(({ keys }) => keys);
     return [...filledKeys(form.content), ...attached].some((key) => comesToLight(sights, key, key));

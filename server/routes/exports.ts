@@ -122,6 +122,7 @@ export function exportRoutes(app: Api, server: Server): void {
       const mail = { from: caller.user.email, to, cc, bcc, subject, text: message };
       await store.transaction(async () => {
         const { attached } = readAttached(); // the prints take a while, in which the caller can lose their rights
+        if (request.raw.socket.destroyed) return; // cancelled meanwhile, or it comes again
         if (!noteFirstAttempt(request)) return;
         await server.sendMail({ ...mail, attachments: [...attachments, ...attached] });
       });

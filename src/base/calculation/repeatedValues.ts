@@ -1,7 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
-import { isInRow } from "../entries/dataKeys";
 import { firstValues } from "../entries/firstContents";
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import { removeKeyIndices, transferKey } from "../text/strings";
 import { repeatersOfValues } from "./Sources";
 
 interface RepeatingTemplate {
@@ -10,7 +10,7 @@ interface RepeatingTemplate {
 }
 
 /**
- * What a document shows where fields outside of rows repeat others: nothing is stored there.
+ * What a document shows where fields repeat others, in the same rows or outside of all: nothing is stored there.
  * @param isWanted tells by the data key which of them count
  */
 export function repeatedValues(
@@ -20,11 +20,17 @@ export function repeatedValues(
 ): DataEntry[] {
   const repeaters = repeatersOfValues(template);
   if (!repeaters.length) return [];
-  return firstValues(data.filter(({ k }) => !isInRow(k))).flatMap(({ k, v }) =>
-    repeaters.flatMap(({ from, to }) => {
-      const rest = k.slice(from.length);
-      const keys = k.startsWith(from) && /^(?:$|[.-])/.test(rest) ? to.map((target) => target + rest) : [];
-      return keys.filter((key) => !isInRow(key) && isWanted(key)).map((key) => ({ k: key, v }));
-    }),
-  );
+  return firstValues(data).flatMap(({ k, v }) => {
+    const field = removeKeyIndices(k);
+    return repeaters.flatMap(({ from, to }) => {
+      const rest = field.slice(from.length);
+      if (!field.startsWith(from) || !/^(?:$|[.-])/.test(rest)) return [];
+      const keys = to.filter((target) => depth(target) === depth(from)).map((target) => target + rest);
+      return keys.map((key) => ({ k: transferKey(k, key), v })).filter((entry) => isWanted(entry.k));
+    });
+  });
+}
+
+function depth(key: string): number {
+  return key.split(".").length;
 }

@@ -147,16 +147,21 @@ export class VideoCallController extends ViewController<VideoCallInputs> {
 
   /** Each entry takes a token of its own. */
   async #join(silently = false): Promise<void> {
-    const { token, room } = await this.#api.getVideoRoomAccess(this.inputs.channelId, this.ended, silently);
-    this.room = room;
+    const { token, room } = await this.#askForRoom(silently);
     if (!this.ended.aborted) await this.#service.connect(token, room.roomId);
+  }
+
+  /** An update that comes before the answer is newer. */
+  async #askForRoom(silently: boolean) {
+    const before = this.room;
+    const access = await this.#api.getVideoRoomAccess(this.inputs.channelId, this.ended, silently);
+    if (this.room === before) this.room = access.room;
+    return access;
   }
 
   /** Who came while the chat's hub was lost has no name yet: the room's updates come through that hub. */
   async #catchUpWithRoom(): Promise<void> {
-    if (!this.room) return;
-    const { room } = await this.#api.getVideoRoomAccess(this.inputs.channelId, this.ended, true);
-    this.room = room;
+    if (this.room) await this.#askForRoom(true);
   }
 
   /** Ends the call when the server refuses the user, or can't be reached for too long. */

@@ -102,6 +102,9 @@ export class FormExports {
   }
 }
 
+/** In milliseconds: the server writes the prints first. */
+const LONGEST_MAIL = 10 * 60_000;
+
 /** The same mail from the same window goes out once, however often its answer is lost. */
 async function sendEmail(
   { printRangePageIds: pages, ...email }: EmailData,
@@ -111,7 +114,7 @@ async function sendEmail(
   const printRangePageIds = pages.length ? { [forms[0].templateId ?? ""]: pages } : {};
   const jsonData = { formIds: idsOf(forms), email, language: email.language, printRangePageIds };
   const once = `${windowKey} ${JSON.stringify(jsonData)}`;
-  await Request.send("POST", { url: "export/emailpdf/", jsonData, once });
+  await Request.send("POST", { url: "export/emailpdf/", jsonData, once, timeout: LONGEST_MAIL });
 }
 
 function idsOf(forms: readonly FormIO[]): string[] {

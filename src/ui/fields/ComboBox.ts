@@ -95,7 +95,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** Whether an item is in the part of the list that a filter value leaves. */
   isInPart(item: ListItem, filterValue: unknown): boolean {
-    return isBlank(filterValue) || valueIn(item, this.filterField) === filterValue;
+    // Formulas give numbers where lists have texts.
+    return isBlank(filterValue) || String(valueIn(item, this.filterField)) === String(filterValue);
   }
 
   override get isDisabled(): boolean {

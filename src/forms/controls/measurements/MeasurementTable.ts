@@ -108,7 +108,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   switchUnits(): void {
-    this.format = this.format === "imperial" ? null : "imperial";
+    // Both are stored: the template can begin with either.
+    this.format = this.format === "imperial" ? "metric" : "imperial";
     for (const grid of this.surface.grids) grid.editing.cancel();
     this.saveMetaData();
   }

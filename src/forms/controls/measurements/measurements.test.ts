@@ -156,6 +156,15 @@ test("the number of samples that the user has chosen stays, also where fewer are
   expect([again.table.blockSize, again.document.getValue("t-sampleCount")]).toEqual([2, 4]);
 });
 
+test("a chart that was switched to centimetres stays so where its template begins with inches", () => {
+  const settings = { format: "imperial" };
+  const { table, document } = open<MeasurementTable>("measurementtable", [], settings);
+  table.switchUnits();
+  const data = document.toPlain().data;
+  const again = open<MeasurementTable>("measurementtable", [], settings, { document: { data } });
+  expect([table, again.table].map(({ format }) => format)).toEqual(["metric", "metric"]);
+});
+
 test("rows of several documents get a place for each block", async () => {
   const rows = [measured("Chest", { S: [1] }), measured("Length", { M: [0, 1] })];
   const { document, stored } = open("measurementtable", rows);

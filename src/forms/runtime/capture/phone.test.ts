@@ -18,10 +18,17 @@ function phone(functions: object): void {
   globalThis.vexoPhoneShell = { windows: false, ready: Promise.resolve(), ...functions } as PhoneShell;
 }
 
+function sized(megabytes: number): File {
+  return Object.defineProperty(new File([], "long.mp4"), "size", { value: megabytes * 1024 * 1024 });
+}
+
 beforeEach(() => {
   setClock(clock);
   vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
   vi.spyOn(FileService, "saveFromFile").mockImplementation(async (_, address) => `stored ${address}`);
+  vi.spyOn(FileService, "read").mockImplementation(async (storeId) =>
+    sized(storeId.includes("film") ? 120 : 1),
+  );
   vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => `blob:${storeId}`);
   vi.stubGlobal("navigator", {
     userAgent: "Android",
@@ -108,8 +115,7 @@ test("a recorded video takes the place of the old one and its picture; one too l
     document: { files },
   });
   const field = find<VideoField>("clip");
-  const large = Object.defineProperty(new File([], "long.mp4"), "size", { value: 60 * 1024 * 1024 });
-  field.fire("videochange", [large]);
+  field.fire("videochange", [sized(60)]);
   expect(alert).toHaveBeenCalledWith(
     "File size too large",
     "Your file is 60.0 MB. 50 MB is currently supported.",
@@ -123,6 +129,10 @@ test("a recorded video takes the place of the old one and its picture; one too l
   expect(document.files).toMatchObject([
     { key: "clip", property: "src", storeId: "stored file:///clip.mp4" },
   ]);
+  recordVideo.mockResolvedValue("/film.mp4");
+  field.fire("takevideo");
+  await clock.advance(10);
+  expect(alert).toHaveBeenLastCalledWith("File size too large", expect.stringContaining("120.0 MB"));
   expect([field.src, field.thumbSrc]).toEqual(["blob:stored file:///clip.mp4", undefined]);
 });
 

@@ -1,6 +1,7 @@
 import { raise } from "../../../base/events/raise";
 import { Info } from "../../../core/settings/Info";
 import { FileService } from "../../../data/files/FileService";
+import { releaseFiles } from "../../../data/files/releaseFiles";
 import { pickVideo, recordVideo } from "../../../platform/camera";
 import { UI } from "../../../ui/UI";
 import type { MediaField } from "../../controls/media/MediaField";
@@ -31,18 +32,17 @@ export async function takeVideo(form: OpenForm, field: MediaField, fromLibrary =
   await inTurn(form, field, async () => {
     const marker = fromLibrary ? undefined : await currentMarker();
     const storeId = await FileService.saveFromFile(null, video);
-    await keepVideo(form, field, storeId, marker);
+    const { size } = await FileService.read(storeId);
+    if (size <= LARGEST_FILE) return keepVideo(form, field, storeId, marker);
+    releaseFiles([{ key: "", storeId }]);
+    void refuseSize(size);
   });
 }
 
 /** Makes a chosen file the video of a field. */
 export async function saveVideo(form: OpenForm, field: MediaField, [file]: readonly File[]): Promise<void> {
   if (!file) return;
-  if (file.size > LARGEST_FILE) {
-    const size = (file.size / MEGABYTE).toFixed(1);
-    await UI.alert("File size too large", `Your file is ${size} MB. 50 MB is currently supported.`);
-    return;
-  }
+  if (file.size > LARGEST_FILE) return refuseSize(file.size);
   if (!file.type.startsWith("video/")) {
     UI.ghostMsg("Invalid upload.");
     return;
@@ -57,6 +57,11 @@ export async function onVideoThumbChange(form: OpenForm, video: MediaField, pict
     saveFileParams(form, video, "thumbSrc", await FileService.save(null, picture));
     if (!video.isDestroyed) video.setSrc(picture, "thumbSrc");
   });
+}
+
+async function refuseSize(size: number): Promise<void> {
+  const megabytes = (size / MEGABYTE).toFixed(1);
+  await UI.alert("File size too large", `Your file is ${megabytes} MB. 50 MB is currently supported.`);
 }
 
 function report(error: { code?: unknown }): undefined {
