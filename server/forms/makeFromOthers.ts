@@ -80,12 +80,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     takesPlace: isReplacing && sources.length === 1,
     samples: {},
   };
-  const { visible, canReplace } = visibleContents(
-    access,
-    sources,
-    { ...wanted, isReplacing },
-    { tags, partnerIds, begunWith },
-  );
+  const visibleUnder = (kept: string[]) =>
+    visibleContents(access, sources, { ...wanted, isReplacing }, { tags: kept, partnerIds, begunWith });
+  const handedOn = visibleUnder(tags);
+  const { canReplace } = handedOn;
+  // Where the others stay after all, so do their tags.
+  const { visible } = canReplace || !tags.length ? handedOn : visibleUnder([]);
   // Between the values of a document that gives way, somebody has still to choose.
   const contents = isReplacing ? visible : visible.map(firstContents);
   const merged = mergeForms({ ...wanted, sources: contents });

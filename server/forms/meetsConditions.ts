@@ -34,8 +34,10 @@ export function meetsConditions(
   if (groups.length === 0) return true;
   const valuesOf = valuesIn(form, new Set(groups.flatMap(({ data }) => data.flatMap(keysIn))));
   const hidden = secrets && applies(secrets, form.tags) ? secrets : undefined;
+  const isIn = (secrets: readonly string[] = [], key: string) =>
+    placesOfValue(key).some((place) => secrets.includes(place));
   const isSecret = (key: string) =>
-    hidden?.fields.includes(key) || (hidden?.others.includes(key) && valuesOf(key).length > 0);
+    isIn(hidden?.fields, key) || (isIn(hidden?.others, key) && valuesOf(key).length > 0);
   const meets = (condition: Condition) => {
     const { k, v, symbol = ":", negate = false } = condition;
     if (keysIn(condition).some(isSecret)) return false;

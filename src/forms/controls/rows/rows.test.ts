@@ -57,6 +57,7 @@ test("a smaller number of rows takes only empty ones away, from the end", async 
   const fields = [
     { xtype: "textfield", key: "name" },
     { xtype: "photofield", key: "photo" },
+    { xtype: "counter", key: "no", saveValue: true },
   ];
   const panel = { xtype: "dynamicpanel", key: "rows", rows: 5, items: [{ ...row, items: fields }] };
   const { find } = openTestForm([panel], { document: { files: [{ key: "rows.1.photo", storeId: "s" }] } });
