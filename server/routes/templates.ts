@@ -4,7 +4,7 @@ import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import { withFormulaTimes } from "../../src/base/templates/formulaTimes.ts";
 import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
-import { schemaFault } from "../../src/base/templates/schemaFault.ts";
+import { designFault } from "../../src/base/templates/schemaFault.ts";
 import { appliesTo } from "../admin/sharedTags.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -241,7 +241,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lockedBy: undefined,
       isNewer: undefined,
     };
-    const fault = schemaFault(changed.keyMap) ?? placeFault(changed.pages);
+    const fault = designFault(changed.keyMap) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
     const made = known ? stayRestricted(changed, known) : changed;
     const template = store.templates.put(

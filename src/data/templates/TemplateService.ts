@@ -1,5 +1,5 @@
 import { TaskRunner } from "../../base/events/TaskRunner";
-import { schemaFault } from "../../base/templates/schemaFault";
+import { designFault } from "../../base/templates/schemaFault";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
@@ -107,7 +107,7 @@ function pathOf({ templateId = "" }: Pick<Template, "templateId">, action = ""):
  */
 async function uploadTemplate(template: Template): Promise<void> {
   template.updateProperties();
-  const fault = schemaFault(template.keyMap);
+  const fault = designFault(template.keyMap);
   if (fault) return void UI.alert("Invalid Data Schema", html`${fault}`);
 
   await Account.ensureLogin();
