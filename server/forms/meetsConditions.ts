@@ -114,10 +114,17 @@ function holds(value: unknown, symbol: string, wanted: unknown): Verdict {
   return symbol.startsWith("<") ? order < 0 : order > 0;
 }
 
-/** A typed 007 arrives as the number 7, and still means the text "007". A box that was never ticked has no value. */
+/**
+ * A typed 007 arrives as the number 7, and still means the text "007". A box that was never ticked has no value. Conditions
+ * are kept without the double quotes in their texts.
+ */
 export function isSame(value: unknown, wanted: unknown): boolean {
   if (wanted === false && isBlank(value)) return true;
-  return typeof wanted === "number" ? numberIn(value) === wanted : String(value) === String(wanted);
+  return typeof wanted === "number" ? numberIn(value) === wanted : bare(value) === bare(wanted);
+}
+
+function bare(value: unknown): string {
+  return String(value).replaceAll('"', "");
 }
 
 /** NaN for what has no order: a number or a date is neither above nor below a mistyped one, like "1,5". */
