@@ -1,5 +1,6 @@
 import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
+import { rowsWithEntries } from "../../src/base/calculation/withRowsCounted.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
@@ -165,14 +166,16 @@ export class PageReader {
   *#rowsOf(component: PageComponent, place: string): Generator<Row> {
     const { document, repeaters } = this.form;
     const count = countRows(this.form, place, component, true);
-    const isFilled = (position: number) => document.anyData(`${place}.${position}.`);
+    const holdsEntries = component.hideEmptyChildren
+      ? rowsWithEntries(document, this.form.template)
+      : () => true;
     const paths = [place, repeaters.toSource(place)].map((key) => `${key}.`);
     const filled = count > MOST_EMPTY_ROWS ? filledRows(document.content, paths) : [];
     const [pattern] = childrenOf(component);
     for (const position of wholeRows(count, filled)) {
       const path = `${place}.${position}.`;
       if (!pattern || !this.form.shown(pattern, path)) continue; // a rule can hide a whole row
-      if (component.hideEmptyChildren && !isFilled(position)) continue;
+      if (!holdsEntries(`${place}.${position}`)) continue;
       yield { position, path, parts: again(() => this.partsOf([pattern], path)) };
     }
   }

@@ -1,4 +1,5 @@
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import { NAME } from "../templates/namesOrValues";
 import { removeKeyIndices } from "../text/strings";
 import { isRepeated, keyInRow } from "./rowsOfKeys";
 
@@ -24,9 +25,10 @@ export class Sources {
       for (const target of to) if (!this.#sources.has(target)) this.#sources.set(target, from);
   }
 
-  /** The key that a target shows, both without row indices. */
+  /** The key that a target shows, both without row indices. The name of an item goes with its value. */
   sourceOf(target: string): string | undefined {
-    return this.#sources.get(target);
+    const value = target.endsWith(NAME) ? this.#sources.get(target.slice(0, -NAME.length)) : undefined;
+    return this.#sources.get(target) ?? (value && value + NAME);
   }
 
   /** Whether a key shows another one's data. */

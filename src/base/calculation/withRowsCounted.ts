@@ -7,6 +7,7 @@ import type { Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import { walkPages } from "../templates/walkPages";
 import { counterText } from "../text/counterText";
+import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { countDefects, countSamples } from "./defectiveSamples";
 import { readMeasurements } from "./readRows";
@@ -82,6 +83,17 @@ export function countedKeys(template: Pick<Template, "pages">): ReadonlySet<stri
     blockSizeAdjust ? key + DEFECTS : [key + DEFECTS, key + SAMPLES],
   );
   return new Set([...countersOf(template).keys(), ...ofCharts]);
+}
+
+/** Tells whether anybody has entered something in a row of a document, such as "items.3". Its number is no entry. */
+export function rowsWithEntries(
+  document: Pick<DocumentData, "getRecords">,
+  template: Pick<Template, "pages">,
+): (row: string) => boolean {
+  const counted = countersOf(template);
+  return (row) =>
+    document.getRecords(row, true).some(({ k }) => !counted.has(removeKeyIndices(k))) ||
+    document.getRecords(row, true, "file").length > 0;
 }
 
 /** The size charts by their keys, without row indices. */

@@ -81,7 +81,7 @@ export class ListWindowController extends RowsController<ListWindowInputs, ListW
   }
 
   protected override onPageFailed(): void {
-    this.end();
+    if (!this.grid) this.end(); // later, what has been chosen stays
   }
 
   @action

@@ -1,8 +1,7 @@
 import { countRows, readMeasurements, readTable } from "../../../base/calculation/readRows";
-import { countedKeys } from "../../../base/calculation/withRowsCounted";
+import { rowsWithEntries } from "../../../base/calculation/withRowsCounted";
 import { nameEntries } from "../../../base/templates/nameEntries";
 import type { PageComponent } from "../../../base/templates/PageComponent";
-import { removeKeyIndices } from "../../../base/text/strings";
 import type { BlockTable } from "../../controls/measurements/BlockTable";
 import type { Repeatable } from "../../controls/rows/Repeatable";
 import type { Table } from "../../controls/tables/Table";
@@ -20,20 +19,14 @@ export function prepareRows(form: OpenForm, container: Repeatable): void {
     container.lock({ rows: 0 });
     return;
   }
-  const counted = countedKeys(form.template);
+  const holdsEntries = rowsWithEntries(document, form.template);
   container.set({
     rowsAtStart,
     ...(repeaters.isTarget(dataKey) && { toolbar: false }),
     isRowEmpty(row: number) {
       container.children[row]?.flush(); // what is typed and not written yet
       form.values.flush();
-      const place = `${container.dataKey}.${row}`;
-      // The number of a row is no entry in it.
-      const isEntry = ({ k }: { k: string }) => !counted.has(removeKeyIndices(k));
-      return (
-        !document.files.some(({ key }) => key.startsWith(`${place}.`)) &&
-        !document.getRecords(place, true).some(isEntry)
-      );
+      return !holdsEntries(`${container.dataKey}.${row}`);
     },
   });
   if (container.type === "dynamicpages") form.captions.follow(container);
