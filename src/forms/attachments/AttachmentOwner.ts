@@ -1,9 +1,7 @@
+import { timeToSend } from "../../base/transfer/timeToSend";
 import { Request } from "../../core/requests/Request";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { Attachment } from "./Attachment";
-
-/** Large files on a poor line take their time, in milliseconds. */
-const TIMEOUT = 230_000;
 
 /** What new attachments start with. */
 export interface UploadSettings {
@@ -58,5 +56,6 @@ export function sendFiles(
 ): Promise<AttachmentEntry[]> {
   const rawData = new FormData();
   for (const file of files) rawData.append("files", file);
-  return Request.post({ url, params, rawData, once: true, timeout: TIMEOUT, accepts: Array.isArray });
+  const timeout = timeToSend(files.reduce((bytes, { size }) => bytes + size, 0));
+  return Request.post({ url, params, rawData, once: true, timeout, accepts: Array.isArray });
 }
