@@ -8,7 +8,7 @@ import { newId } from "../store/newId.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
-import { authorizedTags } from "../templates/authorizedTags.ts";
+import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
@@ -185,14 +185,11 @@ export class FormWriter {
   #changeTags(form: Pick<Form, "tenantId" | "content">, taken: string[], tags: string[]): string[] {
     const { store, caller } = this.access;
     const { templateId, tags: present } = form.content;
-    const allowed = new Set(authorizedTags(store, caller, templateId).map((tag) => tag.tagId));
+    const allowed = new Map(authorizedTags(store, caller, templateId).map((tag) => [tag.tagId, tag]));
     const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
-    const added = tags.filter((id) => !taken.includes(id) && allowed.has(id));
-    const fixed = this.access.fixedTags(form);
-    return added.reduce((result, id) => {
-      const changed = withTag(store, result, id);
-      return fixed.every((each) => changed.includes(each)) ? changed : result;
-    }, left);
+    const added = tags.flatMap((id) => (taken.includes(id) ? [] : (allowed.get(id) ?? [])));
+    const removable = added.length ? removableTags(store, caller) : [];
+    return added.reduce((result, tag) => withTag(removable, result, tag), left);
   }
 
   /** Who has set each tag: the caller, where the document didn't have it. */

@@ -1,10 +1,15 @@
-import type { Store } from "../store/openStore.ts";
 import type { Tag } from "../store/records.ts";
 
-/** The tags of a document with one more, which takes the place of another one of its company's group. */
-export function withTag({ tags }: Store, tagIds: string[], tagId: string): string[] {
-  const { group, tenantId } = tags.get(tagId) ?? {};
-  const isRival = (other?: Tag) => Boolean(group) && other?.group === group && other?.tenantId === tenantId;
-  const others = tagIds.filter((each) => each !== tagId && !isRival(tags.get(each)));
-  return [...others, tagId];
+/**
+ * The tags of a document with one more, which takes the place of others of its company's group.
+ * @param removable those that whoever sets it may take off
+ */
+export function withTag(
+  removable: readonly Tag[],
+  tagIds: string[],
+  { tagId, group, tenantId }: Tag,
+): string[] {
+  const rivals = removable.filter((tag) => group && tag.group === group && tag.tenantId === tenantId);
+  const leaving = new Set([tagId, ...rivals.map((tag) => tag.tagId)]);
+  return [...tagIds.filter((each) => !leaving.has(each)), tagId];
 }

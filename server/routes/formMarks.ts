@@ -19,7 +19,10 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
-    const tagged = writer.setTags(form, withTag(store, form.content.tags, tag.tagId));
+    const tagged = writer.setTags(
+      form,
+      withTag(removableTags(store, request.caller), form.content.tags, tag),
+    );
     return answerFor(catchUp(writer, tagged), access);
   });
 

@@ -110,10 +110,11 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
   const formId = await newDocument(templateId, { tags: [confidential] });
-  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(423);
+  const both = [confidential, seen];
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
   const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
   const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
-  expect(sent).toMatchObject({ tags: [confidential], data: [] });
+  expect(sent).toMatchObject({ tags: both, data: [] });
   expect(await valuesFor(inspector, formId)).toEqual([]);
   expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
 
@@ -121,10 +122,10 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const sharedId = await newTemplate({}, { syncSettings: [{ shared: true, accessRestriction }] });
   await admin.put(`template/${sharedId}/sync/settings`, []);
   const atPartner = await newDocument(sharedId, { tags: [confidential] });
-  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).status).toBe(423);
+  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
 
   const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
-  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
+  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
 });
 
 test.each([
@@ -289,9 +290,9 @@ test("a tag that keeps a document from a role's members is pushed out by none of
   const formId = await newDocument(await newTemplate(), { tags: [confidential] });
   const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential", negate: true }] }] };
   const { roleId } = (await admin.post("account/role/", { name: "Clerk", edit: "All", restrictor })).json;
-  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(423);
+  await inspector.put(`form/${formId}/tag/${seen}`);
+  expect((await admin.get(`form/${formId}`)).json.tags).toEqual([confidential, seen]);
   await admin.delete(`account/role/${roleId}`);
-  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(200);
 });
 
 test("the partners that are suggested tell nothing of a hidden value", async () => {

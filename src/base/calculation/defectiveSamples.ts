@@ -8,6 +8,8 @@ interface Tolerances {
   absoluteValues?: unknown;
   /** How many times the tolerance a value may be off. */
   outTolFactor?: unknown;
+  /** The upper one counts for both directions. */
+  singleTolerance?: unknown;
 }
 
 /** Whether a value is farther off than its point's tolerance. Where there is no tolerance, nothing is. */
@@ -15,11 +17,11 @@ export function isOutOfTolerance(
   value: unknown,
   spec: unknown,
   { lowTol, uppTol }: { lowTol?: unknown; uppTol?: unknown },
-  { absoluteValues, outTolFactor }: Tolerances,
+  { absoluteValues, outTolFactor, singleTolerance }: Tolerances,
 ): boolean {
   if (typeof value !== "number") return false;
   const off = absoluteValues && typeof spec === "number" ? plus(value, -spec) : value;
-  const tolerance = off < 0 ? lowTol : uppTol;
+  const tolerance = off < 0 && !singleTolerance ? lowTol : uppTol;
   return typeof tolerance === "number" && Math.abs(off) > times(tolerance, Number(outTolFactor ?? 1));
 }
 

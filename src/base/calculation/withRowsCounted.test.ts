@@ -38,6 +38,13 @@ test.each<[what: string, component: object, rows: object, stored: object, counte
     { "chart-defectiveCount": 0, "chart-sampleCount": 7 },
   ],
   [
+    "defects by the one tolerance of a chart",
+    { xtype: "measurementtable", key: "chart", absoluteValues: true, singleTolerance: true },
+    { ...measured(0, "M", 0, 8.5, 7), "chart.0.lowTol": 0, "chart.0.uppTol": 2 },
+    {},
+    { "chart-defectiveCount": 1, "chart-sampleCount": 3 },
+  ],
+  [
     "samples that a matrix asks for",
     { xtype: "measurementtable", key: "chart" },
     { ...plan, ...measured(0, "Red | M", 0, 0, 1) },

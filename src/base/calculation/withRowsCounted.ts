@@ -57,7 +57,8 @@ function sampleCounts(document: Document, template: Template): [key: string, cou
   if (!chartsOf(template).size) return [];
   const values = new DocumentData({ data: document.data, files: [] });
   const charts = chartsOf({ pages: pagesOf(document, template) });
-  return [...charts].flatMap(([key, { absoluteValues, outTolFactor, blockSize, blockSizeAdjust }]) => {
+  return [...charts].flatMap(([key, chart]) => {
+    const { absoluteValues, outTolFactor, singleTolerance, blockSize, blockSizeAdjust } = chart;
     const matrix = template.repeaters?.find(({ to = [] }) => to.includes(key))?.from;
     const tables = new Set(values.getRecords(key, true).map(({ k }) => keyInRow(k, key)));
     return [...tables].flatMap((table): [string, number][] => {
@@ -65,7 +66,7 @@ function sampleCounts(document: Document, template: Template): [key: string, cou
       const planned = matrix ? sumOf(values.getRecords(keyInRow(table, matrix), true).map(plannedIn)) : 0;
       const before = values.getValue(table + SAMPLES);
       return [
-        [table + DEFECTS, countDefects(rows, { absoluteValues, outTolFactor })],
+        [table + DEFECTS, countDefects(rows, { absoluteValues, outTolFactor, singleTolerance })],
         [table + SAMPLES, countSamples(rows, { blockSize, blockSizeAdjust }, before, planned)],
       ];
     });

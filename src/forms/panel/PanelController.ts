@@ -186,6 +186,10 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (formController.current) await showAttachments(formController.current);
   };
 
+  get isOldVersion(): boolean {
+    return this.inputs.isOldVersion === true;
+  }
+
   openMerged(result: MergeResult): void {
     this.inputs.onMerge?.(result);
   }

@@ -251,6 +251,8 @@ export interface FormPanelControl {
   exit(followUps?: FollowUpAction[]): Promise<void>;
   /** Goes on with a document that was made from this one. */
   openMerged(result: MergeResult): void;
+  /** The document has later versions than the one that is shown. */
+  readonly isOldVersion: boolean;
   /** Opens a window above the panel. */
   open: AnyController["open"];
   /** Masks the panel while work goes on. */

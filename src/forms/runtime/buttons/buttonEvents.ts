@@ -109,6 +109,10 @@ async function openDataViewLink(form: OpenForm, link: Component): Promise<void> 
 async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
   const { mode, document, template, panel } = form;
   if (mode === "design" || !panel) return;
+  if (panel.isOldVersion) {
+    UI.ghostMsg("New documents are made of the latest version only.");
+    return;
+  }
   const tableKey = button.get("batchPluckKey") as string | undefined;
   const rows = tableKey ? shownRows(form, tableKey) : [];
   if (tableKey && !rows.some(Boolean)) {
