@@ -117,7 +117,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   /** Opens the editor of a part of the template. The canvas follows what has changed there. */
   async openWindow(alias: EditorAlias): Promise<void> {
     const { template } = this;
-    template.updateProperties();
+    this.#updateProperties();
     const { calculations, conditionalStyles } = template;
     await this.open(alias, { template });
     const isSame = calculations === template.calculations && conditionalStyles === template.conditionalStyles;
@@ -128,7 +128,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   }
 
   async openAttachments(): Promise<void> {
-    this.template.updateProperties();
+    this.#updateProperties();
     if (formController.current) await showAttachments(formController.current);
   }
 
@@ -190,9 +190,15 @@ export class DesignerController extends ViewController<{ template: Template }> {
 
   #updateSchema(): void {
     const { template } = this;
-    const { keyMap, lastIds } = template;
-    template.updateProperties(lastIds.data?.map(({ id }) => id));
+    const { keyMap } = template;
+    this.#updateProperties();
     template.set(followConverted(template, keyMap));
+  }
+
+  /** What names a field that was cut waits for it to be pasted. */
+  #updateProperties(): void {
+    const { template } = this;
+    template.updateProperties(template.lastIds.data?.map(({ id }) => id));
   }
 
   #notePages(): void {
@@ -271,7 +277,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   async #leave(): Promise<void> {
     await Promise.resolve(); // editors that are still open end after this, and store what they hold
     const { template } = this;
-    template.updateProperties();
+    this.#updateProperties();
     if (!template.dirty && !template.phantom) await TemplateService.unlock(template);
   }
 }

@@ -110,7 +110,8 @@ export class Calculations {
 
   #register(derived: Derived): void {
     for (const name of derived.names) {
-      this.#index.add(name, derived);
+      // Who reads the first row follows from the column, too.
+      for (const key of new Set([name, removeKeyIndices(name)])) this.#index.add(key, derived);
       const source = this.form.repeaters.sourceOf(removeKeyIndices(name).replace(/\._$/, ""));
       // The source can have become a field of several choices.
       for (const key of source ? [source, `${source}._`] : []) this.#index.add(key, derived);

@@ -10,6 +10,7 @@ test.each([
   const names = withShownAgain({ rows: ["a", "b"] }, [{ from: "rows", to: ["copy"] }]);
   expect(namedPath(names, path)).toBe(named);
   expect(placedPath(names, named)).toBe(path);
+  expect(placedPath(names, "constructor.x.")).toBeUndefined();
   expect(placedPath({ ...names, rows: [], copy: [] }, named)).toBe(
     path.startsWith("other") ? path : undefined,
   );

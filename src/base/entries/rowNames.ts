@@ -44,9 +44,10 @@ export function placedPath(names: RowNames, path: string): string | undefined {
   let placed = "";
   let isRow = false;
   for (const step of path.split(".").slice(0, -1)) {
-    const place = names[part] ? names[part].indexOf(step) : Number(/^#(\d+)$/.exec(step)?.[1] ?? -1);
+    const rows = Object.hasOwn(names, part) ? names[part] : undefined;
+    const place = rows ? rows.indexOf(step) : Number(/^#(\d+)$/.exec(step)?.[1] ?? -1);
     isRow = place >= 0;
-    if (names[part] && !isRow) return undefined;
+    if (rows && !isRow) return undefined;
     placed += `${isRow ? place : step}.`;
     part = part ? `${part}.${step}` : step;
   }

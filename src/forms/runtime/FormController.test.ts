@@ -522,6 +522,13 @@ test.each([
   expect(report).toHaveBeenCalledTimes(reports);
 });
 
+test("a column that reads its own first row changes nothing that was entered", () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const calculations = [{ formula: "{items.0.price} * {items.qty}", display: "{items.price}" }];
+  const data = { "items.0.price": 10, "items.0.qty": 2 };
+  expect(dataOf(open([items], { data, template: { calculations } }).document)).toEqual(data);
+});
+
 test("of two fields that follow from each other, the one that was filled in stays, in pasted rows, too", async () => {
   const calculations = [
     { formula: "{items.price} / 1.19", display: "{items.qty}" },
