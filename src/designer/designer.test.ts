@@ -189,6 +189,7 @@ test("a field that takes the key of a deleted one keeps its own first value", ()
   const data = [
     { k: "a", v: 1 },
     { k: "b", v: 2 },
+    { k: "b-display", v: "Square" },
   ];
   const opened = openDesigner([pageOf([text("a")])], { defaultData: [{ name: "", data }] });
   opened.editor.rawSettingsEnabled = true;

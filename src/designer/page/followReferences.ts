@@ -80,11 +80,15 @@ function withKeys(template: Template, pages: readonly PageComponent[], moved: Mo
   };
 }
 
+/** How the keys end of several choices, and of what is stored beside a chosen item. */
+const BESIDE_VALUE = /(?:\.\d+\._)?(?:-(?:display|filter))?$/;
+
 /** A field can take the key of one that was deleted: what the set still had for that gives way. */
 function followValues(moved: MovedKeys, data: readonly DataEntry[]): DataEntry[] {
   const followed = data.map((entry) => ({ ...entry, k: followValue(moved, entry.k) }));
-  const taken = new Set(followed.flatMap(({ k }, at) => (k === data[at].k ? [] : k)));
-  return followed.filter(({ k }, at) => k !== data[at].k || !taken.has(k));
+  const fieldAt = (key: string) => key.replace(BESIDE_VALUE, "");
+  const taken = new Set(followed.flatMap(({ k }, at) => (k === data[at].k ? [] : fieldAt(k))));
+  return followed.filter(({ k }, at) => k !== data[at].k || !taken.has(fieldAt(k)));
 }
 
 /** A value stays where it is when its field has moved into a repeated part or out of one: no row is named for it. */

@@ -1,4 +1,5 @@
 import { reaction } from "mobx";
+import { whenPageHides } from "../../../base/page/whenPageHides";
 import { Collection } from "../../../base/records/Collection";
 import { isEmpty } from "../../../base/values/isEmpty";
 import { isSameData } from "../../../base/values/isSameData";
@@ -71,6 +72,7 @@ export class RulePropertiesController extends ViewController<RulePropertiesInput
       (next) => this.#follow(next),
       { signal: this.ended },
     );
+    whenPageHides(() => this.grid.editing.flush(), { first: true, until: this.ended });
     const { events, focus } = this.grid;
     events.on("edit", ({ record }) => this.#onEdit(record));
     // A row is edited in its value, wherever it is clicked or reached.
