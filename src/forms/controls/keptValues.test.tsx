@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import ".";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Settings } from "../../ui/Component";
 import { ComponentView } from "../../ui/components/ComponentView";
@@ -83,7 +84,10 @@ function lookElsewhere(): void {
   active?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
 }
 
+afterEach(() => setClock());
+
 test("entering a field or cell, looking elsewhere, a key too many and leaving change no value", async () => {
+  setClock(new ManualClock()); // the key goes before the field takes a pause for the end, however busy the machine is
   const { document: filled, form, pages } = openTestForm(components, { data });
   draw(<ComponentView component={pages.children[0]} />);
   await expect.element(page.getByLabelText("textfield 0")).toBeVisible();
