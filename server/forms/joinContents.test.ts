@@ -51,7 +51,7 @@ test.each<[what: string, ...states: [labels: string[], sizes: Sizes][]]>([
   const states = { own: inspection(...own), before, present: inspection(...present) };
   const { content, contested } = joinContents(states, template, { bringsBack: true });
   const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
-  expect([sorted(content), contested]).toEqual([sorted(inspection(...joined)), []]);
+  expect([sorted(content), contested.size]).toEqual([sorted(inspection(...joined)), 0]);
 });
 
 test.each<[what: string, before: string, own: string, present: string, joined: string]>([
@@ -70,7 +70,7 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   const { content, contested, changed } = joinContents({ before, own, present }, { keyMap } as Template, {
     bringsBack: true,
   });
-  expect([content.data, contested, changed]).toEqual([joined.data, [], ["materials._"]]);
+  expect([content.data, contested.size, changed]).toEqual([joined.data, 0, ["materials._"]]);
 });
 
 test("others' choice takes the place of one from before the field took a single value", () => {

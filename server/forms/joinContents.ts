@@ -32,8 +32,8 @@ export interface JoinedStates {
   content: FormContent;
   /** The fields that aren't as in `own`, also because their rows stand elsewhere. */
   changed: string[];
-  /** The fields that both have changed to something else, under the keys that they have in `own`. Its values stand. */
-  contested: string[];
+  /** The fields that both have changed to something else, by the keys that they have on either side. The values of `own` stand. */
+  contested: ReadonlyMap<string, string>;
 }
 
 /**
@@ -95,8 +95,11 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
   return {
     content,
     changed: changedFields(sides.own, content, template),
-    contested: contested.flatMap((field) =>
-      order.keyIn(left, field) === undefined ? [] : (order.keyIn(states[0], field) ?? []),
+    contested: new Map(
+      contested.flatMap((field) => {
+        const [key, there] = [states[0], states[2]].map((rows) => order.keyIn(rows, field));
+        return key === undefined || order.keyIn(left, field) === undefined ? [] : [[key, there ?? key]];
+      }),
     ),
   };
 }

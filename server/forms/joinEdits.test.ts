@@ -83,7 +83,7 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
     ["a Hem", "b Cuff torn"],
     ["b Cuff worn"],
     ["a Hem", "b Cuff mended"],
-    "Others have changed rows.1.note, too.",
+    "Others have changed rows.1.note (in the Portal: rows.2.note), too.",
   ],
   ["changed one cell alike", ["b Cuff torn"], ["b Cuff worn"], ["b Cuff worn"], ["b Cuff worn"]],
   [

@@ -51,11 +51,11 @@ export function joinEdits(
   });
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
-  const undecided = contested.filter((key) => !media.has(removeKeyIndices(key)));
+  const undecided = [...contested].filter(([key]) => !media.has(removeKeyIndices(key)));
   if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments) : content,
-    replaced: namesOf(contested, template),
+    replaced: namesOf([...contested.keys()], template),
     kept: namesOf(kept, template),
   };
 }
@@ -96,11 +96,18 @@ function namesOf(keys: readonly string[], template: Template): string[] {
   return [...new Set(keys.map((key) => fieldName(template, key)))];
 }
 
-/** Many fields have the names of their tables. */
-function adviceFor(keys: readonly string[], template: Template): string {
-  const names = namesOf(keys, template);
-  const advice = (named: string) =>
-    `Others have changed ${named}, too. Enter what the Portal shows there, then submit again.`;
+/**
+ * Many fields have the names of their tables.
+ * @param contested where a field is on the editor's device, and where the Portal shows it: rows can have come before its own
+ */
+function adviceFor(contested: readonly [key: string, there: string][], template: Template): string {
+  const named = contested.map(([key, there]) => {
+    const [here, inPortal] = [key, there].map((each) => fieldName(template, each));
+    return here === inPortal ? here : `${here} (in the Portal: ${inPortal})`;
+  });
+  const names = [...new Set(named)];
+  const advice = (fields: string) =>
+    `Others have changed ${fields}, too. Enter what the Portal shows there, then submit again.`;
   const tables = new Set(names.map((name) => name.replace(/\.\d+\..*$/s, "")));
   const choices = [names, [...tables]].map((each) => advice(each.join(", ")));
   return choices.find(({ length }) => length <= LONGEST_SHOWN) ?? advice(`${names.length} fields of yours`);
