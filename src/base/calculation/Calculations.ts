@@ -146,7 +146,7 @@ export class Calculations {
       const former = this.form.tempValues.get(target);
       return () => this.form.setVariable(target, former);
     }
-    const former = new Map(this.form.document.getRecords(target).map(({ k, v }) => [k, v]));
+    const former = new Map(this.form.document.getRecords(target, true).map(({ k, v }) => [k, v]));
     return () => this.#store(target, former, RowSet.all());
   }
 
@@ -176,8 +176,9 @@ export class Calculations {
     rows: RowSet,
   ): ReadonlyMap<string, unknown> {
     const { target, isVariable } = derived;
-    const isFree = this.#isAllTouched && derived instanceof Formula && !this.#circles.has(derived);
-    const lacksInput = isFree ? this.#lacksInput(derived) : () => false;
+    const lacks = this.#isAllTouched && derived instanceof Formula ? this.#lacksInput(derived) : () => false;
+    // A circle fills in what is missing.
+    const lacksInput = this.#circles.has(derived) ? () => false : lacks;
     if (isVariable) return results;
     const isEarlier = this.form.precedesFormula(target);
     const stored = this.#isAllTouched

@@ -506,7 +506,9 @@ test.each([
     { a: 3, b: 6 },
     1,
   ],
-  ["fills in what is missing", ["a = {a} || 3", "b = {a} * 2"], { b: 5 }, { a: 3, b: 6 }, 0],
+  ["fills in what is missing", ["a = {a} || 3", "b = {a} * 2"], { b: 5 }, { a: 3, b: 5 }, 0],
+  ["makes nothing of nothing", ["a = {a} * 1.19", "b = {a} + 1"], { b: 500 }, { a: 0, b: 500 }, 0],
+  ["counts on from nothing", ["a = {a} + 1", "b = {a} * 10"], { b: 50 }, { b: 50 }, 1],
 ])("a formula that %s changes nothing that was entered", (_, formulas, entered, left, reports) => {
   const report = vi
     .spyOn(console, "error")
@@ -520,6 +522,14 @@ test.each([
   const { document } = open(fields, { data: entered, template: { calculations } });
   expect(dataOf(document)).toEqual(left);
   expect(report).toHaveBeenCalledTimes(reports);
+});
+
+test("a chosen item whose formula feeds itself keeps its name", () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const shape = { xtype: "combo", key: "a", items: [{ t: "Square", v: "SQ", f: "flat" }], valueField: "v" };
+  const calculations = [{ formula: "{a} + 'x'", display: "{a}" }];
+  const data = { a: "SQ", "a-display": "Former square" };
+  expect(dataOf(open([shape], { data, template: { calculations } }).document)).toEqual(data);
 });
 
 test("a column that reads its own first row changes nothing that was entered", () => {
