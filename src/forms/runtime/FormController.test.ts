@@ -526,7 +526,8 @@ test.each([
 
 test("a chosen item whose formula feeds itself keeps its name", () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  const shape = { xtype: "combo", key: "a", items: [{ t: "Square", v: "SQ", f: "flat" }], valueField: "v" };
+  const items = [{ t: "Square", v: "SQ" }] as object[];
+  const shape = { xtype: "combo", key: "a", items, valueField: "v" } as PageComponent;
   const calculations = [{ formula: "{a} + 'x'", display: "{a}" }];
   const data = { a: "SQ", "a-display": "Former square" };
   expect(dataOf(open([shape], { data, template: { calculations } }).document)).toEqual(data);
