@@ -15,10 +15,13 @@ import { mix } from "./mix.ts";
 import { tellOfSharing } from "./notify.ts";
 import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
+import type { SuccessorKeys } from "./successorKeys.ts";
 
 interface Replacing {
   /** Who gets a successor each. */
   partnerIds?: readonly string[];
+  /** Where attachments of the forerunners belong in the successor; under the same fields unless told otherwise. */
+  keysOf?: SuccessorKeys;
   /** Whether a forerunner holds more by now than its successor has got from it: it stays. */
   hasChanged?(form: Form): boolean;
 }
@@ -31,6 +34,7 @@ export class Succession {
   /** The tags that keep the successor restricted, each with the user who has set it. */
   readonly taggedBy: Form["taggedBy"];
   readonly #partnerIds: readonly string[];
+  readonly #keysOf: SuccessorKeys;
   readonly #replaced: Form[] = [];
   /** The content that each hidden value is taken from, by data key. */
   readonly #origins = new Map<string, { content: FormContent; stored?: string }>();
@@ -41,9 +45,10 @@ export class Succession {
     readonly access: FormAccess,
     readonly templateId: string,
     readonly forerunners: readonly Form[],
-    { partnerIds = [], hasChanged = () => false }: Replacing = {},
+    { partnerIds = [], keysOf = () => (key) => key, hasChanged = () => false }: Replacing = {},
   ) {
     this.#partnerIds = partnerIds;
+    this.#keysOf = keysOf;
     const template = access.store.templates.get(templateId);
     const restricting = template ? restrictingTags(template) : [];
     const removable = forerunners.filter(
@@ -96,7 +101,7 @@ export class Succession {
     const all = this.#replaced;
     return {
       attachments: all
-        .flatMap((form) => attachmentsIn(content, form, this.access.store))
+        .flatMap((form) => attachmentsIn(content, form, this.access.store, this.#keysOf(form)))
         .map((attachment) => ({ ...attachment, attachmentId: newId() })),
       watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
       groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],
@@ -171,8 +176,12 @@ export class Succession {
       [access.restrictionOf(form), access.restrictionUnder(templateId, tags)],
       ...sightsAt(access.store, [...partnersOf(form), ...this.#partnerIds], [form], { templateId, tags }),
     ];
+    const keyThere = this.#keysOf(form);
     const attached = form.attachments.flatMap(({ keys }) => keys);
-    return [...filledKeys(form.content), ...attached].some((key) => comesToLight(sights, key, key));
+    return (
+      filledKeys(form.content).some((key) => comesToLight(sights, key, key)) ||
+      attached.some((key) => comesToLight(sights, key, keyThere(key)))
+    );
   }
 
   /**

@@ -20,6 +20,7 @@ import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
+import { successorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 import { tellOfJoined } from "./tellOfJoined.ts";
@@ -149,13 +150,15 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
  * Its `sortDate` says when a document was made from others: one that has changed since, or is being edited, stays, or the change
  * would be lost.
  */
-function successionFor(access: FormAccess, { templateId, replaceFormIds, sortDate }: SentForm): Succession {
+function successionFor(access: FormAccess, sent: SentForm): Succession {
   const { store } = access;
+  const { templateId, replaceFormIds, sortDate, relationshipId = "" } = sent;
   const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
   const hasChanged = ({ formId, lockedBy }: Form) =>
     lockedBy !== undefined ||
     Date.parse(store.formVersions.lastOrder("form", formId) ?? "") > Date.parse(sortDate ?? "");
-  return new Succession(access, templateId, forerunners, { hasChanged });
+  const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
+  return new Succession(access, templateId, forerunners, { keysOf, hasChanged });
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */

@@ -62,11 +62,15 @@ export function waitingFor(store: Store, user: User, fileId = ""): Attachment | 
   return isOwn ? waiting : undefined;
 }
 
-/** A document's attachments beside the same rows in another content: its next one, or that of the document that replaces it. */
+/**
+ * A document's attachments beside the same rows in another content: its next one, or that of the document that replaces it.
+ * @param keyThere where a field outside of all rows lies there
+ */
 export function attachmentsIn(
   next: FormContent,
   { formId, attachments, content }: Form,
   store: Pick<Store, "templates">,
+  keyThere = (key: string) => key,
 ): Attachment[] {
   const { replaceFormIds = [] } = next;
   const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1;
@@ -74,7 +78,7 @@ export function attachmentsIn(
   return attachments.map((each) =>
     withKeys(
       each,
-      each.keys.flatMap((key) => move(key) ?? []),
+      each.keys.flatMap((key) => (isInRow(key) ? (move(key) ?? []) : keyThere(key))),
     ),
   );
 }

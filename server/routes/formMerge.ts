@@ -13,6 +13,7 @@ import { makeFromOthers, TOO_LONG } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
+import { successorKeys } from "../forms/successorKeys.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -91,7 +92,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
 
     const content: FormContent = JSON.parse(made.json);
     const replaced = (content.replaceFormIds ?? []).map((formId) => access.get(formId));
-    const succession = new Succession(access, content.templateId, replaced, { partnerIds });
+    const keysOf = successorKeys(store, content.templateId, targetId);
+    const succession = new Succession(access, content.templateId, replaced, { partnerIds, keysOf });
     const create = (index?: number) => {
       const form = succession.create(writer, { ...content, creatorUUID });
       note(index, form.formId);

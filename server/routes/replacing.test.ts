@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;
@@ -64,6 +65,20 @@ test.each([
     const successor = await replace([source], templateId, examples[by]);
     expect(await valuesOf(successor, examples.inspector)).toEqual([]);
     expect([await valuesOf(source), await valuesOf(successor)]).toEqual([undefined, ["Kickback"]]);
+  },
+);
+
+test.each([true, false])(
+  "attachments go to the field that takes theirs (kept at once: %s)",
+  async (createRemote) => {
+    const { admin } = examples;
+    const map = [{ sourceKey: "note", targetKey: "terms" }];
+    const templateId = await newTemplate({}, { createRemote, map });
+    const { formId } = (await admin.post("form/", { templateId })).json;
+    await attach(admin, `form/${formId}/attach/?key=note`, ["certificate.svg"]);
+    const successor = await replace([formId], templateId, admin);
+    const { attachments } = (await admin.get(`form/${successor}`)).json;
+    expect(attachments).toMatchObject([{ name: "certificate.svg", keys: ["terms"] }]);
   },
 );
 
