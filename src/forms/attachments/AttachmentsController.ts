@@ -26,6 +26,8 @@ import { TemplateAttachments } from "./TemplateAttachments";
 /** In bytes. Nothing smaller is a file that any program has written. */
 const SMALLEST = 67;
 const LARGEST = 104_857_600;
+/** The server takes no more files with one request. */
+const MOST_AT_ONCE = 100;
 
 /** Uploads, shows and deletes the attachments of a document or template. */
 export class AttachmentsController extends ViewController<AttachmentsInputs> {
@@ -79,13 +81,17 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     const { passToChildren = false, passToPartners = false } = inputs;
     const settings = { key, attachmentTypeId, passToChildren, passToPartners };
     await this.attempt(async () => {
-      const entries = await owner.upload(files, settings);
-      this.tell(key === undefined ? [] : [key]);
+      for (let next = 0; next < files.length; next += MOST_AT_ONCE) {
+        const entries = await owner.upload(files.slice(next, next + MOST_AT_ONCE), settings);
+        this.tell(key === undefined ? [] : [key]);
+        runInAction(() => {
+          const rows = entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true }));
+          model.attachments.remove(rows.flatMap((row) => model.attachments.find(row.getId()) ?? []));
+          model.attachments.add(...rows);
+        });
+      }
       runInAction(() => {
         if (model.isDesignMode && model.isTypeChosen) model.attachmentTypeFilter = undefined;
-        const rows = entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true }));
-        model.attachments.remove(rows.flatMap((row) => model.attachments.find(row.getId()) ?? []));
-        model.attachments.add(...rows);
       });
     }, "Uploading...");
   };

@@ -71,6 +71,13 @@ test.each([
   expect(window.model.attachments.records).toEqual([]);
 });
 
+test("more files than one request takes are all attached", async () => {
+  const form = await sentForm();
+  const window = await open({ form });
+  await window.upload(Array.from({ length: 101 }, (_, at) => file(`${at}.txt`, 67)));
+  expect([names(window).length, (await onServer(form)).length]).toEqual([101, 101]);
+});
+
 test("a field shows its own attachments; which ones these are is part of the edit", async () => {
   const form = await sentForm();
   const onChanged = vi.fn();
