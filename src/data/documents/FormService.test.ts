@@ -301,6 +301,8 @@ test("tags, watching and partners are noted as the server took them", async () =
   const tags = (await server.client.get("tag/")).json;
   const { tagIds } = await FormService.tag(form, tags[0].tagId, true);
   expect(tagIds).toContain(tags[0].tagId);
+  // The session has ended on the way, and goes on.
+  await server.client.order({ path: "form/*/watch", status: 401 });
   await FormService.watch(form);
   expect([form.watching, form.isChanged]).toEqual([true, false]);
   await FormService.watch(form, true);

@@ -20,6 +20,7 @@ import { takeOver } from "./takeOver";
 import { unlockForm } from "./unlockForm";
 import { sendForm, uploadForms } from "./uploadForms";
 
+const SIGNED_OUT = 401;
 const NOT_FOUND = 404;
 
 type Identified = Pick<AbstractForm, "formId">;
@@ -28,6 +29,18 @@ type Identified = Pick<AbstractForm, "formId">;
 export interface PrimaryKeyQuery {
   templateId: string;
   values: readonly string[];
+}
+
+/** Of many requests that wait for each other, some can meet the end of the session: they go on after the next sign-in. */
+async function whileSignedIn<T>(send: () => Promise<T>): Promise<T> {
+  await Account.ensureLogin();
+  try {
+    return await send();
+  } catch (error) {
+    if (!(error instanceof RequestError && error.status === SIGNED_OUT)) throw error;
+    await Account.ensureLogin();
+    return send();
+  }
 }
 
 /** What the server does with documents. Each operation asks for the sign-in first. */
@@ -88,9 +101,8 @@ export const FormService = {
     add: boolean,
     isHeldBack?: () => boolean,
   ): Promise<{ tagIds: string[]; editable?: boolean }> {
-    await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), isHeldBack };
-    return add ? Request.put(options) : Request.delete(options);
+    return whileSignedIn(() => (add ? Request.put(options) : Request.delete(options)));
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {
@@ -101,9 +113,8 @@ export const FormService = {
 
   /** Has the user notified of changes, or no longer. */
   async watch(form: AbstractForm, stop = false): Promise<void> {
-    await Account.ensureLogin();
     const path = formPath(form.formId, "watch", "");
-    await Request.send(stop ? "DELETE" : "PUT", path);
+    await whileSignedIn(() => Request.send(stop ? "DELETE" : "PUT", path));
     takeOver(form, { watching: !stop });
   },
 };
