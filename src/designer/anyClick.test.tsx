@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { keyAfter } from "../base/templates/keyAfter";
 import { groupIds, idsIn } from "../base/templates/movedKeys";
 import { placeFault } from "../base/templates/placeFault";
-import { schemaFault } from "../base/templates/schemaFault";
+import { designFault } from "../base/templates/schemaFault";
 import { randomFrom } from "../base/testing/randomFrom";
 import { removeKeyIndices } from "../base/text/strings";
 import type { Template } from "../data/templates/Template";
@@ -88,109 +88,120 @@ function openDocument(
   return { data: document.data, shown: Object.fromEntries(shown) as Record<string, string> };
 }
 
-test("whatever is clicked in the designer, pages are drawn, documents open, and names keep their meaning", async () => {
-  vi.spyOn(UI, "alert").mockResolvedValue();
-  const random = randomFrom(1);
-  const pick = <T,>(from: readonly T[]): T => from[random(from.length)];
-  const { designer, editor, template, fields } = designEverything();
-  const { tree, canvas } = designer;
-  const stored = openDocument(template);
-  const meant = new Map(Object.keys(namedBy(template)).map((place) => [place, [...fields]]));
-  draw(<Designer.Draw controller={designer} />);
-  editor.rawSettingsEnabled = true;
+test.each([1, 2, 3, 4, 5, 6])(
+  "whatever is clicked in the designer, pages are drawn, documents open, and names keep their meaning (round %i)",
+  async (seed) => {
+    vi.spyOn(UI, "alert").mockResolvedValue();
+    const random = randomFrom(seed);
+    const pick = <T,>(from: readonly T[]): T => from[random(from.length)];
+    const { designer, editor, template, fields } = designEverything();
+    const { tree, canvas } = designer;
+    const stored = openDocument(template);
+    const meant = new Map(Object.keys(namedBy(template)).map((place) => [place, [...fields]]));
+    draw(<Designer.Draw controller={designer} />);
+    editor.rawSettingsEnabled = true;
 
-  /** Does to a component what the designer offers. Returns how it is taken back. */
-  const clicks: Record<string, (node: FormEditorNode) => unknown> = {
-    async convert(node) {
-      const { xtype, parent, type } = node;
-      const types = [...componentCatalog.keys()].filter(
-        (to) => NodeSelector.isInConversionList(to) && parent?.accepts({ xtype: to }),
+    /** Does to a component what the designer offers. Returns how it is taken back. */
+    const clicks: Record<string, (node: FormEditorNode) => unknown> = {
+      async convert(node) {
+        const { xtype, parent, type } = node;
+        const types = [...componentCatalog.keys()].filter(
+          (to) => NodeSelector.isInConversionList(to) && parent?.accepts({ xtype: to }),
+        );
+        // Nothing else would hold what is in a box.
+        const boxes = types.filter((to) => !componentCatalog.get(to)?.leaf);
+        await editor.switchComponents(pick(type?.leaf ? types : boxes));
+        return () => editor.switchComponents(xtype);
+      },
+      move(node) {
+        const { parent, withDescendants } = node;
+        drop(
+          editor,
+          node,
+          pick(tree.nodes.filter((to) => to.accepts(node) && !withDescendants.includes(to))),
+        );
+        return () => drop(editor, node, parent);
+      },
+      async cut() {
+        editor.copyNodes();
+        await editor.removeNodes();
+        return () => editor.pasteNodes({ keepIdentity: true });
+      },
+      copyAndPaste() {
+        const used = template.usedKeys;
+        editor.copyNodes();
+        editor.pasteNodes();
+        const pasted = editor.selected.flatMap(({ withDescendants }) => withDescendants);
+        expect(pasted.filter(({ ownKey }) => ownKey && used.includes(ownKey))).toEqual([]);
+      },
+      pasteWithIdenticalKey: () => void editor.pasteNodes({ keepIdentity: true }),
+      changeKey(node) {
+        const { ownKey } = node;
+        if (!ownKey) return;
+        const isExchange = random(2) && !designFault(template.keyMap);
+        let key = isExchange
+          ? pick(tree.nodes.flatMap((each) => each.ownKey ?? []))
+          : (template.nextKey ?? "a");
+        for (let ahead = isExchange ? 0 : random(5); ahead > 0; ahead -= 1) key = keyAfter(key);
+        edit(editor, node, "ownKey", key);
+        return () => edit(editor, node, "ownKey", ownKey);
+      },
+    };
+
+    const checkDocuments = () => {
+      const filled = openDocument(template);
+      expect(openDocument(template, filled.data).shown).toEqual(filled.shown);
+      const { data, shown } = openDocument(template, stored.data);
+      expect(data).toEqual(expect.arrayContaining(stored.data));
+      const known = Object.entries(shown).filter(([field]) => field in stored.shown);
+      expect(stored.shown).toMatchObject(Object.fromEntries(known));
+    };
+
+    const checkNames = () => {
+      const ids = idsIn(template.pages);
+      const [owners, keys] = [groupIds(ids, "id", "itemId"), groupIds(ids, "itemId", "id")];
+      for (const [place, names] of Object.entries(namedBy(template)))
+        for (const [at, name = ""] of names.entries()) {
+          const found = owners.get(name);
+          const items = meant.get(place)!;
+          // No first value follows a field into rows.
+          const isInReach = (key: string) =>
+            place !== "firstValues" || key.split(".").length === name.split(".").length;
+          const has = keys.get(items[at])?.filter(isInReach) ?? [];
+          // Only what has no key of its own is named by one that nothing has: editors mark that.
+          if (!found)
+            expect(
+              name && has.some((key) => owners.get(key)?.length === 1),
+              `${place}: {${name}}`,
+            ).toBeFalsy();
+          if (!found) continue;
+          if (!has.length) items[at] = found[0]; // who gets the key of a field that is gone takes its place
+          expect(found, `${place}: {${name}}`).toContain(items[at]);
+        }
+    };
+
+    let undo: unknown;
+    for (let step = 0; step < STEPS; step += 1) {
+      if (random(8) === 0) canvas.setCard(random(template.pages.length));
+      const nodes = tree.nodes.slice(1);
+      const isFaulty = designFault(template.keyMap) !== undefined;
+      const twins = nodes.filter(
+        ({ dataKey }) => dataKey && nodes.filter((each) => each.dataKey === dataKey).length > 1,
       );
-      // Nothing else would hold what is in a box.
-      const boxes = types.filter((to) => !componentCatalog.get(to)?.leaf);
-      await editor.switchComponents(pick(type?.leaf ? types : boxes));
-      return () => editor.switchComponents(xtype);
-    },
-    move(node) {
-      const { parent, withDescendants } = node;
-      drop(editor, node, pick(tree.nodes.filter((to) => to.accepts(node) && !withDescendants.includes(to))));
-      return () => drop(editor, node, parent);
-    },
-    async cut() {
-      editor.copyNodes();
-      await editor.removeNodes();
-      return () => editor.pasteNodes({ keepIdentity: true });
-    },
-    copyAndPaste() {
-      const used = template.usedKeys;
-      editor.copyNodes();
-      editor.pasteNodes();
-      const pasted = editor.selected.flatMap(({ withDescendants }) => withDescendants);
-      expect(pasted.filter(({ ownKey }) => ownKey && used.includes(ownKey))).toEqual([]);
-    },
-    pasteWithIdenticalKey: () => void editor.pasteNodes({ keepIdentity: true }),
-    changeKey(node) {
-      const { ownKey } = node;
-      if (!ownKey) return;
-      const isExchange = random(2) && !schemaFault(template.keyMap);
-      let key = isExchange
-        ? pick(tree.nodes.flatMap((each) => each.ownKey ?? []))
-        : (template.nextKey ?? "a");
-      for (let ahead = isExchange ? 0 : random(5); ahead > 0; ahead -= 1) key = keyAfter(key);
-      edit(editor, node, "ownKey", key);
-      return () => edit(editor, node, "ownKey", ownKey);
-    },
-  };
+      const boxes = nodes.filter(({ children }) => children.length);
+      const node = pick(isFaulty && twins.length ? twins : random(3) ? nodes : boxes);
+      if (!node) continue;
+      editor.select([node]);
+      if (typeof undo === "function" && random(4) === 0) undo = await undo();
+      else undo = await clicks[pick(isFaulty ? ["changeKey", "cut"] : Object.keys(clicks))](node);
 
-  const checkDocuments = () => {
-    const filled = openDocument(template);
-    expect(openDocument(template, filled.data).shown).toEqual(filled.shown);
-    const { data, shown } = openDocument(template, stored.data);
-    expect(data).toEqual(expect.arrayContaining(stored.data));
-    const known = Object.entries(shown).filter(([field]) => field in stored.shown);
-    expect(stored.shown).toMatchObject(Object.fromEntries(known));
-  };
-
-  const checkNames = () => {
-    const ids = idsIn(template.pages);
-    const [owners, keys] = [groupIds(ids, "id", "itemId"), groupIds(ids, "itemId", "id")];
-    for (const [place, names] of Object.entries(namedBy(template)))
-      for (const [at, name = ""] of names.entries()) {
-        const found = owners.get(name);
-        const items = meant.get(place)!;
-        // No first value follows a field into rows.
-        const isInReach = (key: string) =>
-          place !== "firstValues" || key.split(".").length === name.split(".").length;
-        const has = keys.get(items[at])?.filter(isInReach) ?? [];
-        // Only what has no key of its own is named by one that nothing has: editors mark that.
-        if (!found)
-          expect(name && has.some((key) => owners.get(key)?.length === 1), `${place}: {${name}}`).toBeFalsy();
-        if (!found) continue;
-        if (!has.length) items[at] = found[0]; // who gets the key of a field that is gone takes its place
-        expect(found, `${place}: {${name}}`).toContain(items[at]);
-      }
-  };
-
-  let undo: unknown;
-  for (let step = 0; step < STEPS; step += 1) {
-    if (random(8) === 0) canvas.setCard(random(template.pages.length));
-    const nodes = tree.nodes.slice(1);
-    const isFaulty = schemaFault(template.keyMap) !== undefined;
-    const twins = nodes.filter(
-      ({ dataKey }) => dataKey && nodes.filter((each) => each.dataKey === dataKey).length > 1,
-    );
-    const boxes = nodes.filter(({ children }) => children.length);
-    const node = pick(isFaulty && twins.length ? twins : random(3) ? nodes : boxes);
-    if (!node) continue;
-    editor.select([node]);
-    if (typeof undo === "function" && random(4) === 0) undo = await undo();
-    else undo = await clicks[pick(isFaulty ? ["changeKey", "cut"] : Object.keys(clicks))](node);
-
-    await painted();
-    expect(canvas.activePage?.element?.isConnected).toBe(true);
-    expect(document.querySelector(".broken-control")).toBeNull();
-    if (schemaFault(template.keyMap) ?? placeFault(template.pages)) continue; // the server refuses it, with this reason
-    checkDocuments();
-    checkNames();
-  }
-}, 180_000);
+      await painted();
+      expect(canvas.activePage?.element?.isConnected).toBe(true);
+      expect(document.querySelector(".broken-control")).toBeNull();
+      if (designFault(template.keyMap) ?? placeFault(template.pages)) continue; // the server refuses it, with this reason
+      checkDocuments();
+      checkNames();
+    }
+  },
+  180_000,
+);
