@@ -31,33 +31,32 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
     );
     return isMeant ? [String(v), ...others] : [];
   });
-  addToSavedFilters(store, fields, othersFor);
-  followInRelations(store, fields, othersFor);
+  for (const [templateId, offering] of groupBy(fields, (field) => field.templateId)) {
+    const keys = new Set(offering.flatMap(({ key }) => [key, `${key}-display`]));
+    const othersAt: OthersAt = (key, value) => (keys.has(key) ? othersFor(key, value) : []);
+    addToSavedFilters(store, templateId, othersAt);
+    followInRelations(store, templateId, othersAt);
+  }
 }
 
+/** What an item is called besides, by the key of a template's field and what it is called there. */
+type OthersAt = (key: string, value: string) => string[];
+
 /** Documents are made by the relation that their value stands for: its window shows the present one. */
-function followInRelations(
-  { templates }: Store,
-  fields: ReturnType<typeof fieldsOffering>,
-  othersFor: (key: string, value: string) => string[],
-): void {
-  for (const [templateId, offering] of groupBy(fields, (field) => field.templateId)) {
-    const keys = new Set<unknown>(offering.flatMap(({ key }) => [key, `${key}-display`]));
-    const template = templates.get(templateId);
-    const mergeTemplates = template?.mergeTemplates.map((relation) => {
-      const { filterKey = "", filterValue = "", formerValues = [] } = relation;
-      const [next, ...others] = keys.has(filterKey) ? othersFor(filterKey, filterValue) : [];
-      return next === undefined
-        ? relation
-        : {
-            ...relation,
-            filterValue: next,
-            formerValues: [...new Set([...formerValues, filterValue, ...others])],
-          };
-    });
-    if (template && mergeTemplates?.some((relation, at) => relation !== template.mergeTemplates[at]))
-      templates.change(template, { mergeTemplates, ...timeOfChange(template) });
-  }
+function followInRelations({ templates }: Store, templateId: string, othersAt: OthersAt): void {
+  const template = templates.get(templateId);
+  const mergeTemplates = template?.mergeTemplates.map((relation) => {
+    const { filterKey = "", filterValue = "", formerValues = [] } = relation;
+    const [next, ...others] = othersAt(filterKey, filterValue);
+    if (next === undefined) return relation;
+    return {
+      ...relation,
+      filterValue: next,
+      formerValues: [...new Set([...formerValues, filterValue, ...others])],
+    };
+  });
+  if (template && mergeTemplates?.some((relation, at) => relation !== template.mergeTemplates[at]))
+    templates.change(template, { mergeTemplates, ...timeOfChange(template) });
 }
 
 /** Changes one of a company's users: what their name or address was in lists that hold the users, filters call them, too. */
@@ -71,23 +70,16 @@ export function changeUser<T>(store: Store, tenantId: string, change: () => T): 
 }
 
 /** Several conditions on one field are alternatives there. */
-function addToSavedFilters(
-  { savedFilters }: Store,
-  fields: ReturnType<typeof fieldsOffering>,
-  othersFor: (key: string, value: string) => string[],
-): void {
-  for (const [templateId, offering] of groupBy(fields, (field) => field.templateId)) {
-    const keys = new Set(offering.flatMap(({ key }) => [key, `${key}-display`]));
-    for (const filter of savedFilters.by("template", templateId)) {
-      const known = filter.fieldValues ?? [];
-      const others = known.flatMap((condition) => {
-        const [, key = "", value = ""] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
-        return keys.has(key) ? othersFor(key, value).map((other) => `${key}:${other}`) : [];
-      });
-      const fieldValues = [...new Set([...known, ...others])];
-      if (fieldValues.length > known.length && isOnly(filter.template, templateId))
-        savedFilters.change(filter, { fieldValues });
-    }
+function addToSavedFilters({ savedFilters }: Store, templateId: string, othersAt: OthersAt): void {
+  for (const filter of savedFilters.by("template", templateId)) {
+    const known = filter.fieldValues ?? [];
+    const others = known.flatMap((condition) => {
+      const [, key = "", value = ""] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
+      return othersAt(key, value).map((other) => `${key}:${other}`);
+    });
+    const fieldValues = [...new Set([...known, ...others])];
+    if (fieldValues.length > known.length && isOnly(filter.template, templateId))
+      savedFilters.change(filter, { fieldValues });
   }
 }
 

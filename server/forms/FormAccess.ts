@@ -7,11 +7,10 @@ import { SESSION_LENGTH } from "../session/sessions.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
-import type { Level, Right, Role, Tag } from "../store/records.ts";
+import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { removableTags } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
-import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
@@ -130,15 +129,10 @@ export class FormAccess {
 
   /** Whoever may not remove a locking tag can't get rid of it with the document either. */
   mustUnlock(form: Form): void {
-    if (this.#withoutRemovable(this.#lockingTags(form)).length) throw new Refusal(423);
-  }
-
-  /**
-   * The tags that lock or restrict a document, and that the caller may not remove. They can't be pushed out with another
-   * one of their group either.
-   */
-  fixedTags(form: Tagged): string[] {
-    return this.#withoutRemovable([...this.#lockingTags(form), ...this.#restrictingTags(form)]);
+    const locking = this.#lockingTags(form);
+    if (!locking.length) return;
+    const removable = new Set(removableTags(this.store, this.caller).map(({ tagId }) => tagId));
+    if (!locking.every((tagId) => removable.has(tagId))) throw new Refusal(423);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */
@@ -261,32 +255,6 @@ export class FormAccess {
     if (content.divs.length) return content.divs;
     const template = this.store.templates.get(content.templateId);
     return template?.tenantId === this.caller.tenantId ? template.divs : [];
-  }
-
-  /** The tags that hide values of a document, and those that take it away from the members of a role. */
-  #restrictingTags(form: Tagged): string[] {
-    const { store, caller } = this;
-    const { templateId, tags } = form.content;
-    if (!tags.length) return [];
-    const template = store.templates.get(templateId);
-    const hiding = template ? restrictingTags(template) : [];
-    const excluding = [form.tenantId, caller.tenantId].flatMap((companyId) => {
-      const excluded = store.roles
-        .where((role) => role.tenantId === companyId)
-        .flatMap(({ restrictor }) => restrictor?.segments ?? [])
-        .flatMap(({ data }) => data.flatMap(({ k, v, negate }) => (k === "$tag" && negate ? String(v) : [])));
-      const isExcluded = ({ tagId, name }: Tag) => excluded.includes(tagId) || excluded.includes(name);
-      return tagsOn(store, form, companyId)
-        .filter(isExcluded)
-        .map(({ tagId }) => tagId);
-    });
-    return tags.filter((tagId) => hiding.includes(tagId) || excluding.includes(tagId));
-  }
-
-  #withoutRemovable(tagIds: string[]): string[] {
-    if (!tagIds.length) return [];
-    const removable = removableTags(this.store, this.caller).map(({ tagId }) => tagId);
-    return tagIds.filter((tagId) => !removable.includes(tagId));
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */

@@ -138,7 +138,6 @@ export class FormWriter {
   setTags(form: Form, tags: string[]): Form {
     const before = form.content.tags;
     if (tags.length === before.length && tags.every((tagId) => before.includes(tagId))) return form;
-    if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
     const content = copyWith(form.content, { tags });
     return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, { before: form });
   }

@@ -29,7 +29,7 @@ import {
   withEachChoiceOnce,
   withOneValueForEachItem,
 } from "../../src/base/templates/fieldValues.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
@@ -170,24 +170,21 @@ export function mergeForms(input: MergeInput): Merged {
 function rulesThere({ rules }: MergeRelation, target: Template, mapKey: KeyMapper): MergeRule[] {
   const endOf = detailEnds(target.keyMap);
   const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
-  const holdsText = textFields(target);
   const there = rules.map((rule) => ({
     ...rule,
     operationKey: rule.operationKey && ownerOf(patternFor(rule.operationKey), endOf),
     primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
   return there.filter(
-    ({ operation, operationKey = "" }) => operation !== Const.MERGE_RULES_JOIN || holdsText(operationKey),
+    ({ operation, operationKey = "" }) =>
+      operation !== Const.MERGE_RULES_JOIN || holdsText(target, operationKey),
   );
 }
 
-/** Tells the fields that can show several values as one text. */
-function textFields({ keyMap, pages = [] }: Template): (key: string) => boolean {
-  const others = new Set([
-    ...keyMap.filter(({ type }) => UNJOINED.has(type)).map(({ key }) => key),
-    ...walkPages(pages, ({ xtype }, _keyPath, _namePath, key) => (xtype === "flextable" ? key : undefined)),
-  ]);
-  return (key) => !others.has(key);
+/** Whether a field can show several values as one text. */
+function holdsText({ keyMap, pages = [] }: Template, key: string): boolean {
+  const type = keyMap.find((row) => row.key === key)?.type ?? "";
+  return !UNJOINED.has(type) && findFirstPageComponent(pages, key)?.xtype !== "flextable";
 }
 
 /** Tells the keys in the new document whose value is made of all values, not the first: sums, joined texts and the like. */

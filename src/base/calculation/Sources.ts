@@ -11,6 +11,7 @@ export function repeatersOfValues({
   repeaters?: readonly Repeater[];
   keyMap?: readonly KeyMapRow[];
 }): Repeater[] {
+  if (!repeaters.length) return [];
   const keys = new Set(keyMap.map(({ key }) => key));
   const isMeasured = (target: string) => keys.has(`${target}.sizes.measurements._`);
   return repeaters.map(({ from, to }) => ({ from, to: to.filter((target) => !isMeasured(target)) }));

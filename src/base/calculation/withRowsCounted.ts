@@ -91,10 +91,12 @@ export function rowsWithEntries(
   document: Pick<DocumentData, "getRecords">,
   template: Pick<Template, "pages">,
 ): (row: string) => boolean {
-  const counted = countersOf(template);
-  return (row) =>
-    document.getRecords(row, true).some(({ k }) => !counted.has(removeKeyIndices(k))) ||
-    document.getRecords(row, true, "file").length > 0;
+  let counters: Components | undefined; // most forms never ask
+  return (row) => {
+    counters ??= countersOf(template);
+    const isEntry = ({ k }: DataEntry) => !counters?.has(removeKeyIndices(k));
+    return document.getRecords(row, true).some(isEntry) || document.getRecords(row, true, "file").length > 0;
+  };
 }
 
 /** The size charts by their keys, without row indices. */
