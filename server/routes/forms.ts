@@ -4,6 +4,7 @@ import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
+import { copiedInto } from "../forms/copiedInto.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { givenBack } from "../forms/FormWriter.ts";
@@ -48,10 +49,10 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   app.get(
     "/form/:formId",
-    asks({ applyLock: flag, device: text, versionTimestamp: text }),
+    asks({ applyLock: flag, device: text, versionTimestamp: text, copiedInto: text }),
     async (request) => {
       const { access, views } = formServicesFor(store, request);
-      const { applyLock, device, versionTimestamp } = request.query;
+      const { applyLock, device, versionTimestamp, copiedInto: targetId } = request.query;
       if (applyLock) mustHaveToken(request);
       const form = access.get(request.params.formId, applyLock ? "edit" : "view");
       if (applyLock) {
@@ -59,6 +60,7 @@ export function formRoutes(app: Api, { store }: Server): void {
         // The exact version: tags, and what comes from other documents, change no `lastChange`.
         return { ...views.whole(taken), lastChange: store.formVersions.lastOrder("form", form.formId) };
       }
+      if (targetId) return views.whole(form, copiedInto(access.get(targetId), form, access));
       if (!versionTimestamp) return views.whole(form);
       // Whoever took an old version for editing would get the latest one.
       return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };

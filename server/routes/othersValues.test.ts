@@ -306,6 +306,20 @@ test("the partners that are suggested tell nothing of a hidden value", async () 
   expect(await suggestedTo(inspector)).toEqual([]);
 });
 
+test("what is pasted into a document that partners have lacks what is hidden from them", async () => {
+  const { admin } = examples;
+  const templateId = await newTemplate();
+  const paste = { targetId: "paste", templateId, action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true };
+  const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
+  const source = await newTemplate({}, { syncSettings, mergeTemplates: [paste] });
+  const copied = await newDocument(source, { data: [price, { k: "note", v: "Torn" }] });
+  const target = await newDocument(templateId, { data: [] });
+  const pasted = async () => (await admin.get(`form/${copied}?copiedInto=${target}`)).json.data;
+  expect(await pasted()).toHaveLength(2);
+  await admin.put(`form/${target}/sync/${partnerId}`);
+  expect(await pasted()).toEqual([{ k: "note", v: "Torn" }]);
+});
+
 test("a partner is suggested, too, who was chosen before the field took several choices", async () => {
   const { admin } = examples;
   const keyMap = ["supplier._", "supplier._-display"].map((key) => ({ key }));

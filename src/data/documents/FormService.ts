@@ -64,13 +64,16 @@ export const FormService = {
     return `${Config.originUrl.replace(/\/*$/, "/")}?form=${formId}`;
   },
 
-  /** A document to read, as it is or as it was. It is kept nowhere on this device. */
-  async getView(formId: string, versionTimestamp?: string): Promise<Form> {
+  /**
+   * A document to read, as it is or as it was. It is kept nowhere on this device.
+   * @param copiedInto the document that gets its values: it comes without those that nobody else there may see
+   */
+  async getView(formId: string, versionTimestamp?: string, copiedInto?: string): Promise<Form> {
     await Account.ensureLogin();
     const form = toLocalForm(
       await Request.get<ServerForm>({
         url: formPath(formId),
-        params: { versionTimestamp },
+        params: { versionTimestamp, copiedInto },
         accepts: naming("templateId"),
       }),
     );

@@ -119,7 +119,7 @@ export class FormActions {
   async populateTo(target: FormIO, sourceId: string): Promise<void> {
     const isStillThere = stayingAt(this.host);
     try {
-      const source = await FormService.getView(sourceId);
+      const source = await FormService.getView(sourceId, undefined, target.formId);
       if (!isStillThere()) return;
       const populated = await withProgress(this.host, async (progress, isCancelled) => {
         const [download] = await FormService.download([target], progress, isCancelled);

@@ -1,0 +1,25 @@
+import { Const } from "../../src/base/reference/Const.ts";
+import { withDefaults } from "../http/withDefaults.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { Form, FormContent } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import { companiesOf } from "./FormTable.ts";
+import { keyMapper } from "./mergeForms.ts";
+import { mix, nothing } from "./mix.ts";
+import { comesToLight, sightsAt } from "./Sight.ts";
+
+/** What of a document its reader may paste into another: nothing that this would show to companies from which it is hidden. */
+export function copiedInto(target: Form, source: Form, { store, caller }: FormAccess): FormContent {
+  const [from, to] = [source, target].map(({ content }) => store.templates.get(content.templateId));
+  const relation = from?.mergeTemplates.find(
+    ({ templateId, action }) => templateId === to?.templateId && (action ?? 0) & Const.MERGE_ACTION_POPULATE,
+  );
+  if (!to || !relation) return source.content;
+  const mapKey = keyMapper(
+    { ...withDefaults(relation, noRelation), action: Const.MERGE_ACTION_POPULATE },
+    to,
+  );
+  const others = companiesOf(target).filter((tenantId) => tenantId !== caller.tenantId);
+  const sights = sightsAt(store, others, [source], target.content);
+  return mix(source.content, nothing, (key) => comesToLight(sights, key, mapKey(key)));
+}
