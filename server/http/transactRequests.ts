@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { renewCaller } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
+import { Refusal } from "./Refusal.ts";
 import { MEGABYTE } from "./schemas.ts";
 
 declare module "fastify" {
@@ -29,6 +30,8 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
     const { handler, config } = route;
     route.handler = async function (request, reply) {
       const work = () => {
+        // Cancelled while it waited for its turn, or it comes again.
+        if (request.raw.socket.destroyed) throw new Refusal(499);
         renewCaller(request);
         return handler.call(this, request, reply);
       };

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { wait } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -520,4 +521,15 @@ test("a list shows all documents that it names, however many", async () => {
   ];
   const { json } = await admin.get(`form/?${ids.map((id) => `form=${id}`).join("&")}`);
   expect([json.total, json.forms.length]).toEqual([101, 101]);
+});
+
+test("what was cancelled before the server came to it isn't done", async () => {
+  const { admin } = examples;
+  const { formId } = (await create(admin)).json;
+  await admin.order({ method: "DELETE", path: `form/${formId}`, delay: 300 });
+  const signal = AbortSignal.timeout(150);
+  const path = `${admin.address}/api/form/${formId}`;
+  await expect(fetch(path, { method: "DELETE", headers: admin.identity, signal })).rejects.toThrow();
+  await wait(300);
+  expect((await admin.get(`form/${formId}`)).status).toBe(200);
 });
