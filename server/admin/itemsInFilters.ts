@@ -1,11 +1,13 @@
 import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { itemsOf, type List, type ListItem } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import { isOnly } from "../templates/movedConditions.ts";
+import type { MergeTemplate, Template } from "../templates/Template.ts";
 import { timeOfChange } from "../templates/timeOfChange.ts";
 import { changeFilters } from "./changeFilters.ts";
 
@@ -42,21 +44,38 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
 /** What an item is called besides, by the key of a template's field and what it is called there. */
 type OthersAt = (key: string, value: string) => string[];
 
-/** Documents are made by the relation that their value stands for: its window shows the present one. */
+/** A renamed item goes on to choose the relation that documents are made by, and the default data that they begin with. */
 function followInRelations({ templates }: Store, templateId: string, othersAt: OthersAt): void {
   const template = templates.get(templateId);
-  const mergeTemplates = template?.mergeTemplates.map((relation) => {
-    const { filterKey = "", filterValue = "", formerValues = [] } = relation;
-    const [next, ...others] = othersAt(filterKey, filterValue);
-    if (next === undefined) return relation;
-    return {
-      ...relation,
-      filterValue: next,
-      formerValues: [...new Set([...formerValues, filterValue, ...others])],
-    };
-  });
-  if (template && mergeTemplates?.some((relation, at) => relation !== template.mergeTemplates[at]))
+  if (!template) return;
+  const mergeTemplates = template.mergeTemplates.map((relation) => ({
+    ...relation,
+    ...renamedFilter(relation, othersAt),
+    ...renamedSets(relation, templates.get(relation.templateId), othersAt),
+  }));
+  if (!isSameData(mergeTemplates, template.mergeTemplates))
     templates.change(template, { mergeTemplates, ...timeOfChange(template) });
+}
+
+/** Its window shows what the item is called now. */
+function renamedFilter(relation: MergeTemplate, othersAt: OthersAt): Partial<MergeTemplate> {
+  const { filterKey = "", filterValue = "", formerValues = [] } = relation;
+  const [next, ...others] = othersAt(filterKey, filterValue);
+  if (next === undefined) return {};
+  return { filterValue: next, formerValues: [...new Set([...formerValues, filterValue, ...others])] };
+}
+
+function renamedSets(
+  { defaultDataSetKey, setsOfRenamed = {} }: MergeTemplate,
+  target: Template | undefined,
+  othersAt: OthersAt,
+): Partial<MergeTemplate> {
+  if (!defaultDataSetKey || !target) return {};
+  const chosenBy = [...target.defaultData.map(({ name }) => [name, name]), ...Object.entries(setsOfRenamed)];
+  const added = chosenBy.flatMap(([item, set]) =>
+    othersAt(defaultDataSetKey, item).map((other) => [other, set]),
+  );
+  return added.length ? { setsOfRenamed: { ...setsOfRenamed, ...Object.fromEntries(added) } } : {};
 }
 
 /** Changes one of a company's users: what their name or address was in lists that hold the users, filters call them, too. */

@@ -187,12 +187,14 @@ function visibleContents(
 /** The data that a new document starts with: the set of that name, or the only one. */
 function defaultsFor(
   { defaultData }: Template,
-  { skipDefaultData }: MergeRelation,
+  { skipDefaultData, setsOfRenamed = {} }: MergeRelation,
   name: unknown,
 ): DataEntry[] {
   if (skipDefaultData) return [];
-  const only = defaultData.length === 1 ? defaultData[0] : undefined;
-  return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
+  const sets = nameDataSets(defaultData);
+  const setCalled = (wanted: unknown) => sets.find((set) => set.name === wanted);
+  const only = sets.length === 1 ? sets[0] : undefined;
+  return (setCalled(name) ?? setCalled(setsOfRenamed[String(name)]) ?? only)?.data ?? [];
 }
 
 /** Former rows give way to those that come: mixed, they would make rows that nobody has entered. */

@@ -122,12 +122,14 @@ test("filters that name an item of a list mean its former and its new value", as
     published: true,
     pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_customer", key: "customer" }] }],
     lists: [binding],
+    defaultData: ["OAK", "LOT"].map((name) => ({ name, data: [{ k: "terms", v: `As for ${name}` }] })),
   });
   const { templateId } = template;
   const find = { name: "Lotus", template: [templateId], fieldValues: ["customer:LOT"] };
   await admin.post("userfilter/", find);
   const filter = { filterKey: "customer", filterValue: "LOT" };
-  const relation = { targetId: "1", templateId, action: 4, createRemote: true, ...filter };
+  const wanted = { action: 4, defaultDataSetKey: "customer" };
+  const relation = { targetId: "1", templateId, ...wanted, ...filter };
   await admin.put(`template/${templateId}/merge/templates/1`, relation);
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
   const watched = await keepFilter(admin, "watchlist/rules/", "customer:LOT", template.templateId);
@@ -139,7 +141,8 @@ test("filters that name an item of a list mean its former and its new value", as
   expect(fieldValues).toEqual(["customer:LOT", "customer:LTS"]);
   for (const v of ["LOT", "LTS"]) {
     const { formId } = (await admin.post("form/", { templateId, data: [{ k: "customer", v }] })).json;
-    expect((await admin.post("form/merge/", { formIds: [formId] })).status).toBe(200);
+    const made = (await admin.post("form/merge/", { formIds: [formId] })).json.form;
+    expect(made.data).toEqual([{ k: "terms", v: "As for LOT" }]);
   }
   // begun before the list had short values
   await admin.post("form/", { templateId, data: [{ k: "customer", v: "Lotus" }] });

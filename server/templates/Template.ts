@@ -73,6 +73,8 @@ export interface MergeRelation extends Item {
   pluckKey?: string;
   skipDefaultData: boolean;
   defaultDataSetKey?: string;
+  /** The default data set that a renamed item of a list goes on to choose, by what the item is called since. */
+  setsOfRenamed?: Record<string, string>;
 }
 
 export interface MergeRule {
