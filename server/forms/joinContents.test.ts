@@ -73,6 +73,34 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   expect([content.data, contested.size, changed]).toEqual([joined.data, 0, ["materials._"]]);
 });
 
+test.each<[what: string, before: string, own: string, present: string, joined: string | undefined]>([
+  ["different cells", " ,Wash;Shell, ", " ,Wash;Shell,4", " ,Wash,Rub;Shell, ,5", " ,Wash,Rub;Shell,4,5"],
+  [
+    "one has added a row",
+    " ,Wash;Shell, ",
+    " ,Wash;Shell,4",
+    " ,Wash;Shell, ;Lining,3",
+    " ,Wash;Shell,4;Lining,3",
+  ],
+  ["both the same cell", " ,Wash;Shell, ", " ,Wash;Shell,4", " ,Wash;Shell,5", undefined],
+  [
+    "one has taken out the row",
+    " ,Wash;Shell,1;Lining,2",
+    " ,Wash;Shell,1;Lining,3",
+    " ,Wash;Lining,2",
+    undefined,
+  ],
+])("what two people enter in a free-form table meets: %s", (_what, ...states) => {
+  const contentOf = (text = "") => {
+    const rows = text.split(";").map((row) => row.split(",").map((cell) => cell.trim()));
+    return { data: [{ k: "sheet", v: JSON.stringify(rows) }], files: [] } as unknown as FormContent;
+  };
+  const [before, own, present, joined] = states.map(contentOf);
+  const template = { keyMap: [{ key: "sheet" }] } as Template;
+  const { content, contested } = joinContents({ before, own, present }, template, { bringsBack: true });
+  expect([content.data, contested.size]).toEqual(states[3] ? [joined.data, 0] : [own.data, 1]);
+});
+
 test("others' choice takes the place of one from before the field took a single value", () => {
   const contentOf = (k: string, v: string) => ({ data: [{ k, v }], files: [] }) as unknown as FormContent;
   const before = contentOf("colour.0._", "red");

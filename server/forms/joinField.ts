@@ -1,6 +1,7 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { NOTES } from "../../src/base/templates/fieldMedia.ts";
 import { readNotes } from "../../src/base/templates/noteList.ts";
+import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { applyChange } from "../../src/base/values/applyChange.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { FieldTexts } from "./FieldTexts.ts";
@@ -47,7 +48,7 @@ export function joinField(field: string, sides: Sides, rules: FieldRules): Joine
     return isSettled || (own && isDerived()) ? OWN : OTHERS;
   }
   if (own === theirs || isDerived()) return OWN;
-  const values = joinChoices(field, sides) ?? joinNotes(field, sides);
+  const values = joinChoices(field, sides) ?? joinNotes(field, sides) ?? joinCells(field, sides);
   if (values) {
     const hasDrawn = !isSameData(ours.filesOf(field), former.filesOf(field));
     return { side: hasDrawn ? "own" : "others", values };
@@ -82,4 +83,25 @@ function joinNotes(field: string, sides: Sides): DataEntry[] | undefined {
     (applyChange(texts[0], texts[1], texts[2]) as string[]).map((text) => JSON.parse(text)),
   );
   return [{ k: field + NOTES, v: JSON.stringify(notes) }];
+}
+
+/** What both have entered in a free-form table: each text under the headers that it was entered for. */
+function joinCells(field: string, sides: Sides): DataEntry[] | undefined {
+  const tables = sides.map((side) => cellsIn(side.textOf(field)));
+  const [mine, , theirs] = tables;
+  if (!mine.length || !theirs.length) return undefined;
+  const cellOf = (rows: string[][], row: number, column: number) => rows[row]?.[column] ?? "";
+  const width = Math.max(...[...mine, ...theirs].map((cells) => cells.length));
+  const joined = Array.from({ length: Math.max(mine.length, theirs.length) }, () => Array<string>(width));
+  for (const [row, cells] of joined.entries())
+    for (let column = 0; column < width; column += 1) {
+      const [own, before, present] = tables.map((rows) => cellOf(rows, row, column));
+      const isOwn = own !== before && own !== present;
+      const isElsewhere =
+        (column > 0 && cellOf(mine, row, 0) !== cellOf(theirs, row, 0)) ||
+        (row > 0 && cellOf(mine, 0, column) !== cellOf(theirs, 0, column));
+      if (isOwn && (present !== before || isElsewhere)) return undefined;
+      cells[column] = isOwn ? own : present;
+    }
+  return [{ k: field, v: JSON.stringify(joined) }];
 }
