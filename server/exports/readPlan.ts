@@ -1,5 +1,4 @@
 import { serialize } from "node:v8";
-import { reader } from "../../src/base/dates/timeZone.ts";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { orRefused, type Refused } from "../http/Refusal.ts";
@@ -15,14 +14,14 @@ export function answer(database: Database, { kind, order, caller, folder }: File
   const access = new FormAccess(readStore(database), Caller.from(caller));
   const usual = { ...separators };
   Object.assign(separators, numberMarksOf(caller.user));
-  reader.timeZone = caller.timeZone;
   try {
-    return orRefused(() => {
-      const { name, type, content } = exportKinds[kind].plan(order, access, folder);
-      return { name, type, content: Uint8Array.from(serialize(content)) };
-    });
+    return access.caller.byOwnClock(() =>
+      orRefused(() => {
+        const { name, type, content } = exportKinds[kind].plan(order, access, folder);
+        return { name, type, content: Uint8Array.from(serialize(content)) };
+      }),
+    );
   } finally {
     Object.assign(separators, usual);
-    reader.timeZone = undefined;
   }
 }

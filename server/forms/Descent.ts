@@ -29,7 +29,9 @@ export interface GivenContent extends Item {
 }
 
 /** The same, unpacked. */
-interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {
+export interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {
+  /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */
+  withheld?: string[];
   /** The rules that put its rows together, which they go by from then on. */
   rules?: MergeRule[];
 }

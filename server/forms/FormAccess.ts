@@ -86,7 +86,9 @@ export class FormAccess {
     if (this.caller.user.isReadOnly && right !== "view") return false;
     if ((right === "view" || right === "edit") && form.grants.some((grant) => this.#isGranted(right, grant)))
       return true;
-    return this.#levels(right, form).some((level) => this.#covers(level, form));
+    // Whoever makes a document that takes the place of another's has made it nevertheless.
+    const { ownerId } = right === "create" ? { ownerId: this.caller.userId } : form;
+    return this.#levels(right, form).some((level) => this.#covers(level, { ownerId }));
   }
 
   /** Whether the caller can create documents of a template. What roles ask of their values is judged when they come. */

@@ -26,12 +26,12 @@ const MOST_RULES_AT_ONCE = 20;
 const MOST_VALUES = 2000;
 
 /** What comes along with a document's content. */
-export type Beside = Partial<Pick<Form, "attachments" | "lastWrite"> & Heritage>;
+export type Beside = Partial<Pick<Form, "attachments" | "lastWrite" | "withheld"> & Heritage>;
 
 /** What a document keeps when another one takes its place. */
 export type Heritage = Pick<
   Form,
-  "attachments" | "watchers" | "grants" | "groupIds" | "shares" | "link" | "sharedFrom"
+  "attachments" | "ownerId" | "watchers" | "grants" | "groupIds" | "shares" | "link" | "sharedFrom"
 >;
 
 /** Where an edit comes from, and what it was made from. */

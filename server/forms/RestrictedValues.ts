@@ -130,22 +130,11 @@ export class RestrictedValues {
     return isWhole ? shown : { ...shown, rowNames: this.#knownRows(content, shown) };
   }
 
-  /**
-   * What was sent, with all that its sender can't decide or was never given. That is as it was when the sender got it, and in
-   * the same rows.
-   */
+  /** What was sent, with all that its sender can't decide or was never given. */
   protect(sent: FormContent, before: FormContent, withheld: string[]): FormContent {
     if (this.levels.size === 0 && withheld.length === 0) return sent;
-    const missing = new Set(withheld.map(removeKeyIndices));
-    for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
-    const isClosed = (key: string) => {
-      const isMissing = missing.has(removeKeyIndices(key));
-      return isMissing || (!isInRow(key) && this.#levelOf(key) !== OPEN);
-    };
-    const whole = mix(sent, { ...nothing, locationMarkers: before.locationMarkers }, isClosed);
-    const [from, to] = [before, sent].map((content) => new DocumentRows(content, this.schema));
-    const { data, files } = from.valuesIn(to, isClosed);
-    return { ...whole, data: [...whole.data, ...data], files: [...whole.files, ...files] };
+    const isClosed = (key: string) => !isInRow(key) && this.#levelOf(key) !== OPEN;
+    return withWithheld(sent, { before, withheld, isClosed }, this.schema);
   }
 
   /** The names of rows in parts that a device knows. In others, they would tell that something is hidden. */
@@ -175,6 +164,29 @@ export class RestrictedValues {
   #isLeftOver(plainKey: string): boolean {
     return this.fields.isLeftOver(plainKey, this.shownLevels) && this.isOutOfSight(plainKey);
   }
+}
+
+interface Withheld {
+  /** The document as it was when its sender got it. */
+  before: FormContent;
+  /** The data keys that its sender wasn't given. */
+  withheld: readonly string[];
+  isClosed?(key: string): boolean;
+}
+
+/** What was sent, with what its sender was never given: as it was then, and in the same rows. */
+export function withWithheld(
+  sent: FormContent,
+  { before, withheld, isClosed = () => false }: Withheld,
+  schema: RowSchema,
+): FormContent {
+  const missing = new Set(withheld.map(removeKeyIndices));
+  for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
+  const isKept = (key: string) => missing.has(removeKeyIndices(key)) || isClosed(key);
+  const whole = mix(sent, { ...nothing, locationMarkers: before.locationMarkers }, isKept);
+  const [from, to] = [before, sent].map((content) => new DocumentRows(content, schema));
+  const { data, files } = from.valuesIn(to, isKept);
+  return { ...whole, data: [...whole.data, ...data], files: [...whole.files, ...files] };
 }
 
 function keysIn({ data, files }: FormContent): string[] {

@@ -3,9 +3,11 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
@@ -15,6 +17,37 @@ export type Sight = readonly [there: RestrictedValues, here: RestrictedValues];
 /** Whether a value would be seen by somebody from whom it is hidden where it comes from. */
 export function comesToLight(sights: readonly Sight[], key: string, newKey = ""): boolean {
   return sights.some(([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(newKey));
+}
+
+/**
+ * Tells whether a value would be seen in a new document by somebody from whom it is hidden where it comes from: by its maker,
+ * whatever tags they can set there, or by the partners that get it.
+ * @param heirs further companies that will have it
+ */
+export function revealing(
+  access: FormAccess,
+  origins: readonly Form[],
+  made: Pick<FormContent, "templateId" | "tags">,
+  partnerIds: readonly string[],
+  heirs: readonly string[] = [],
+): (key: string, newKey?: string) => boolean {
+  const { store, caller } = access;
+  const { templateId, tags } = made;
+  const here = access.restrictionUnder(templateId, tags);
+  const isOther = origins.some(({ content }) => content.templateId !== templateId);
+  const free = isOther ? authorizedTags(store, caller, templateId).map(({ tagId }) => tagId) : [];
+  const states = isOther ? [tags, [], [...tags, ...free]] : [tags];
+  const sights = [
+    ...origins.flatMap((origin) =>
+      states.map((set): Sight => [access.restrictionOf(origin), access.restrictionUnder(templateId, set)]),
+    ),
+    ...sightsAt(store, [...new Set([...partnerIds, ...heirs])], origins, made),
+  ];
+  const givenAway = partnerIds
+    .map((partnerId) => sightOfGiver(store, here, partnerId, made))
+    .filter((sight) => sight !== undefined);
+  return (key, newKey) =>
+    newKey !== undefined && (comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey));
 }
 
 /** The sights of all users of some companies, each once. */

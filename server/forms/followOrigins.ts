@@ -151,7 +151,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
   const readIds = [formId, ...changed.flatMap(({ originIds }) => originIds)];
   const json = isLong(store, formId)
     ? askThread(access, "follow", formId, readIds)
-    : changesFromOrigins(access, formId);
+    : access.caller.byOwnClock(() => changesFromOrigins(access, formId));
   const { followed, news }: ChangesFromOrigins = JSON.parse(json);
   for (const descent of changed) {
     const { relationshipId, originIds } = descent;

@@ -37,7 +37,8 @@ export function joinedWithOthers(access: FormAccess, form: Form, edit: Edit): Jo
   const { formId, content: present } = form;
   if (!basis.isOutdated && hasSameFields(store, before, present)) return { content: own, ...alone };
   const json = JSON.stringify(own);
-  if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE) return join(access, form, edit);
+  if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
+    return access.caller.byOwnClock(() => join(access, form, edit));
   const order: JoinOrder = { ...basis, formId, own: json };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
 }

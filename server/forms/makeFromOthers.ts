@@ -1,11 +1,13 @@
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -13,13 +15,14 @@ import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts
 import { canBeSent } from "./contentFrom.ts";
 import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form, FormContent, LocationMarker } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
-import { keyMapper, type MergeInput, madeOfAll, mergeForms, partsIn } from "./mergeForms.ts";
+import { markersOf } from "./locationOf.ts";
+import { type KeyMapper, keyMapper, type MergeInput, madeOfAll, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
-import { comesToLight, filledKeys, type Sight, sightOfGiver, sightsAt } from "./Sight.ts";
+import { filledKeys, revealing } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 
 export const TOO_LONG =
@@ -72,22 +75,10 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     calculated,
     proposedNames,
   }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
-  const wanted = {
-    origin,
-    relation,
-    target,
-    pluck,
-    takesPlace: isReplacing && sources.length === 1,
-    samples: {},
-  };
-  const visibleUnder = (kept: string[]) =>
-    visibleContents(access, sources, { ...wanted, isReplacing }, { tags: kept, partnerIds, begunWith });
-  const handedOn = visibleUnder(tags);
-  const { canReplace } = handedOn;
-  // Where the others stay after all, so do their tags.
-  const { visible } = canReplace || !tags.length ? handedOn : visibleUnder([]);
-  // Between the values of a document that gives way, somebody has still to choose.
-  const contents = isReplacing ? visible : visible.map(firstContents);
+  const takesPlace = isReplacing && sources.length === 1;
+  const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
+  const readers = { tags, partnerIds, begunWith, isReplacing };
+  const { contents, givesWay } = contentsFor(access, sources, wanted, readers);
   const merged = mergeForms({ ...wanted, sources: contents });
   if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
     throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
@@ -115,6 +106,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
+  const replaced = givesWay ? sources.filter((source) => keepsHidden(access, source, merged, wanted)) : [];
   const content: FormContent = {
     templateId: target.templateId,
     begunWith,
@@ -124,64 +116,87 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     lastChange: now,
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
-    replaceFormIds: isReplacing && canReplace ? formIds : [],
+    replaceFormIds: replaced.map(({ formId }) => formId),
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,
     files,
     rowNames,
+    locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
     taskEventId,
   };
-  if (isReplacing && !createRemote) content.accessRestriction = restrictionFor(target, caller, tags);
-  const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules });
-  return { json: JSON.stringify(content), given, targetId, isReplacing, createAsParent, createRemote };
+  const hidden = access.restrictionUnder(target.templateId, tags);
+  const withheld = hidden.hiddenKeysOf(content);
+  const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules, withheld });
+  const shown = createRemote ? content : hidden.conceal(content);
+  if (isReplacing && !createRemote) shown.accessRestriction = restrictionFor(target, caller, tags);
+  return { json: JSON.stringify(shown), given, targetId, isReplacing, createAsParent, createRemote };
+}
+
+type Making = Omit<MergeInput, "sources" | "origin"> & { origin: Template };
+
+interface Readers extends Pick<FormContent, "tags" | "begunWith">, Pick<MergeOrder, "partnerIds"> {
+  isReplacing: boolean;
 }
 
 /**
- * The documents without what their new readers, the caller and the partners, don't see in them and would see in the new one.
- * Where anything stays behind, or partners who have one would see more, the new one can't take their place.
+ * What goes into a new document: nothing that its readers don't see where it comes from. Documents give way with all that they
+ * hold, also what is hidden from whoever does it, or not at all.
  */
-function visibleContents(
+function contentsFor(
   access: FormAccess,
   sources: Form[],
-  {
-    origin,
-    relation,
-    target,
-    pluck,
-    isReplacing,
-  }: Pick<MergeInput, "relation" | "target" | "pluck"> & { origin: Template; isReplacing: boolean },
-  { tags, partnerIds, begunWith }: Pick<FormContent, "tags" | "begunWith"> & Pick<MergeOrder, "partnerIds">,
+  { origin, relation, target, pluck }: Making,
+  { tags, partnerIds, begunWith, isReplacing }: Readers,
 ) {
-  const { store } = access;
-  const made = { templateId: target.templateId, tags };
-  const here = access.restrictionUnder(made.templateId, tags);
-  const sights = [
-    ...sources.map((source): Sight => [access.restrictionOf(source), here]),
-    ...sightsAt(store, partnerIds, sources, made),
-  ];
-  const givenAway = partnerIds
-    .map((partnerId) => sightOfGiver(store, here, partnerId, made))
-    .filter((sight) => sight !== undefined);
   const mapKey = keyMapper(relation, target, pluck);
-  const staysBehind = (key: string, newKey = "") =>
-    comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey);
-  // Of those that give way, nothing may be lost.
+  const made = { templateId: target.templateId, tags };
+  const heirs = isReplacing ? sources.flatMap(partnersOf) : [];
+  const isRevealed = revealing(access, sources, made, partnerIds, heirs);
+  const goesOn = (key: string) => !isRevealed(key, mapKey(key));
+  const givesWay = isReplacing && sources.every(({ content }) => filledKeys(content).every(goesOn));
   const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-  const making = { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden: isReplacing };
+  const making = { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden: givesWay };
   const contents = shownContents(sources, making, { begunWith });
+  // Between the values of documents that give way, somebody has still to choose.
+  if (givesWay) return { contents, givesWay };
+  // Where they stay, so do their tags.
+  const staysBehind = isReplacing
+    ? revealing(access, sources, { ...made, tags: [] }, partnerIds)
+    : isRevealed;
+  const visible = contents.map((content, place) =>
+    mix(access.shown(sources[place], content), nothing, (key) => staysBehind(key, mapKey(key))),
+  );
+  return { contents: visible.map(firstContents), givesWay };
+}
 
-  const heirs = sightsAt(store, [...new Set(sources.flatMap(partnersOf))], sources, made);
-  const goesOn = (key: string) => {
-    const newKey = mapKey(key);
-    return newKey === undefined || !(staysBehind(key, newKey) || comesToLight(heirs, key, newKey));
+/** The places where a document was filled in, under the keys that their fields have in a new one. */
+function markersIn({ content }: Form, mapKey: KeyMapper): LocationMarker[] {
+  return markersOf(content).map((marker) =>
+    typeof marker?.key === "string" ? { ...marker, key: mapKey(marker.key) } : marker,
+  );
+}
+
+/** Of several values that their maker can't see, one goes on. A document with another one stays, for somebody who can choose. */
+function keepsHidden(
+  access: FormAccess,
+  { content }: Form,
+  { data, files }: Pick<FormContent, "data" | "files">,
+  { relation, target }: Making,
+): boolean {
+  const mapKey = keyMapper(relation, target);
+  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
+  const restriction = access.restrictionUnder(content.templateId, content.tags);
+  const isLost = (key: string, stands: (newKey: string) => boolean) => {
+    const newKey = restriction.isHidden(key) ? mapKey(key) : undefined;
+    return newKey !== undefined && !isInRow(newKey) && !isMadeOfAll(newKey) && !stands(newKey);
   };
-  return {
-    visible: sources.map((source, place) =>
-      mix(access.shown(source, contents[place]), nothing, (key) => staysBehind(key, mapKey(key))),
-    ),
-    canReplace: sources.every((source) => filledKeys(access.shown(source)).every(goesOn)),
-  };
+  const values = firstByKey(data);
+  const fileIds = new Set(files.map(({ fileId }) => fileId));
+  return !(
+    content.data.some(({ k, v }) => !isEmpty(v) && isLost(k, (newKey) => values.get(newKey) === v)) ||
+    content.files.some(({ key, fileId }) => isLost(key, () => fileIds.has(fileId)))
+  );
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

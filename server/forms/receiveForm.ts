@@ -9,7 +9,8 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
-import { givenContent, tieToOrigins } from "./Descent.ts";
+import { type Given, givenContent, tieToOrigins } from "./Descent.ts";
+import { RowSchema } from "./DocumentRows.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -18,6 +19,7 @@ import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { withOwnRows } from "./ownRows.ts";
+import { withWithheld } from "./RestrictedValues.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
 import { successorKeys } from "./successorKeys.ts";
@@ -50,9 +52,11 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
     return receiveChangedForm(writer, known.formId, { ...sent, lastChange });
   }
 
-  const content = withPresentResults(access, checkedContent(access, sent), sent);
-  const succession = successionFor(access, sent);
-  const beside = arrivingWith(access, sent, { isOrigin: true });
+  const given = sent.replaceFormIds?.length ? givenTo(access, sent) : undefined;
+  const content = withPresentResults(access, withHidden(access, checkedContent(access, sent), given), sent);
+  const succession = successionFor(access, sent, given);
+  const withheld = given?.withheld && { [access.caller.userId]: given.withheld };
+  const beside = { ...arrivingWith(access, sent, { isOrigin: true }), withheld };
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tieToOrigins(access, created, sent.relationshipId);
@@ -146,19 +150,28 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
   return arrivals?.find(({ copyId, userId }) => copyId === id && userId === caller.userId);
 }
 
+/** What takes the place of documents has all that they held, also what its maker wasn't given. */
+function withHidden({ store }: FormAccess, content: FormContent, given: Given | undefined): FormContent {
+  const { withheld = [] } = given ?? {};
+  const template = store.templates.get(content.templateId);
+  if (!given || !template || !withheld.length) return content;
+  return withWithheld(content, { before: given, withheld }, new RowSchema(template));
+}
+
 /**
  * Its `sortDate` says when a document was made from others: one that has changed since, or is being edited, stays, or the change
- * would be lost.
+ * would be lost. So does one with hidden values that nobody has handed on.
  */
-function successionFor(access: FormAccess, sent: SentForm): Succession {
+function successionFor(access: FormAccess, sent: SentForm, given: Given | undefined): Succession {
   const { store } = access;
   const { templateId, replaceFormIds, sortDate, relationshipId = "" } = sent;
   const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
-  const hasChanged = ({ formId, lockedBy }: Form) =>
-    lockedBy !== undefined ||
-    Date.parse(store.formVersions.lastOrder("form", formId) ?? "") > Date.parse(sortDate ?? "");
+  const holdsMore = (form: Form) =>
+    form.lockedBy !== undefined ||
+    Date.parse(store.formVersions.lastOrder("form", form.formId) ?? "") > Date.parse(sortDate ?? "") ||
+    (!given?.withheld && access.restrictionOf(form).hiddenKeysOf(form.content).length > 0);
   const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
-  return new Succession(access, templateId, forerunners, { keysOf, hasChanged });
+  return new Succession(access, templateId, forerunners, { keysOf, holdsMore });
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */
@@ -259,7 +272,7 @@ function checkedContent(
 }
 
 /** What the server has put into a document that its sender has had made. */
-function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentForm): FormContent | undefined {
+function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentForm): Given | undefined {
   const isOwn = store.descents.get(relationshipId)?.tenantId === caller.tenantId;
   return isOwn ? givenContent(store, relationshipId) : undefined;
 }

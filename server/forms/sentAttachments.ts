@@ -70,7 +70,7 @@ export function attachmentsIn(
   next: FormContent,
   { formId, attachments, content }: Form,
   store: Pick<Store, "templates">,
-  keyThere = (key: string) => key,
+  keyThere: (key: string) => string | undefined = (key) => key,
 ): Attachment[] {
   const { replaceFormIds = [] } = next;
   const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1;
@@ -78,7 +78,7 @@ export function attachmentsIn(
   return attachments.map((each) =>
     withKeys(
       each,
-      each.keys.flatMap((key) => (isInRow(key) ? (move(key) ?? []) : keyThere(key))),
+      each.keys.flatMap((key) => (isInRow(key) ? (move(key) ?? []) : (keyThere(key) ?? key))),
     ),
   );
 }

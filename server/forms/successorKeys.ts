@@ -4,8 +4,8 @@ import { noRelation } from "../templates/noRelation.ts";
 import type { Form } from "./Form.ts";
 import { keyMapper } from "./mergeForms.ts";
 
-/** Tells where a field of a document that gives way lies in its successor. */
-export type SuccessorKeys = (forerunner: Form) => (key: string) => string;
+/** Tells where a field of a document that gives way lies in its successor; nothing where its value isn't taken over. */
+export type SuccessorKeys = (forerunner: Form) => (key: string) => string | undefined;
 
 /** @param targetId the relation that the successor was made by; without one, the general settings count */
 export function successorKeys({ templates }: Store, templateId: string, targetId?: string): SuccessorKeys {
@@ -15,7 +15,6 @@ export function successorKeys({ templates }: Store, templateId: string, targetId
       ? origin?.mergeTemplates.find((each) => each.targetId === targetId)
       : origin?.mergeSettings;
     if (!relation || !target) return (key) => key;
-    const mapKey = keyMapper({ ...withDefaults(relation, noRelation), action: relation.action ?? 0 }, target);
-    return (key) => mapKey(key) ?? key;
+    return keyMapper({ ...withDefaults(relation, noRelation), action: relation.action ?? 0 }, target);
   };
 }

@@ -30,5 +30,5 @@ export interface WorkOrder {
 export function answer(database: Database, { name, input, caller }: WorkOrder): unknown {
   const access = new FormAccess(readStore(database), Caller.from(caller));
   const work: (access: FormAccess, input: never) => unknown = works[name];
-  return orRefused(() => work(access, input as never));
+  return access.caller.byOwnClock(() => orRefused(() => work(access, input as never)));
 }

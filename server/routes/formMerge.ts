@@ -75,7 +75,9 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (row && !pluck) throw new Refusal(409, "Somebody has removed this row. Open the document again.");
     const order = { ...options, pluck, formIds: sourceIds, partnerIds };
     const made =
-      length > MOST_HERE ? askThread(access, "make", order, sourceIds) : makeFromOthers(access, order);
+      length > MOST_HERE
+        ? askThread(access, "make", order, sourceIds)
+        : access.caller.byOwnClock(() => makeFromOthers(access, order));
     const { createAsParent, given, targetId } = made;
     const note = (index?: number, formId?: string) => {
       const id = idForNew(request, index);

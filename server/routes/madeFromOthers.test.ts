@@ -322,6 +322,27 @@ test("a new document doesn't count attachments that stay with its origin", async
   expect(await valuesFor(admin, made.formId)).toEqual({ state: "missing" });
 });
 
+test("the server works out results by the clock of the user's device", async () => {
+  const { admin } = examples;
+  const template = {
+    ...{ name: "Cubes", published: true, keyMap: ["cast", "day", "hours"].map((key) => ({ key })) },
+    pages: [{ xtype: "page", items: [{ xtype: "textfield", key: "cast" }] }],
+    calculations: [
+      { display: "{day}", formula: "day({cast})" },
+      { display: "{hours}", formula: "timespan({cast}, '2026-03-02T12:00', 'h')" },
+    ],
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const relation = { targetId: "1", templateId, action: copy, createRemote: true, mapAllKeys: true };
+  await admin.put(`template/${templateId}/merge/templates/1`, relation);
+  const data = entriesOf({ cast: "2026-03-01T23:00:00.000Z" }); // Monday, 7:00 in Shanghai
+  const { formId } = (await admin.post("form/", { templateId, data })).json;
+  admin.travelTo("Asia/Shanghai");
+  const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
+  admin.travelTo("Europe/Oslo");
+  expect(await valuesFor(admin, made.formId)).toMatchObject({ day: 2, hours: 5 });
+});
+
 test("a new document has no result of rows that stay behind", async () => {
   const { admin } = examples;
   const table = { xtype: "table", itemId: "t", key: "items", columns: [{ xtype: "gridcol", key: "qty" }] };

@@ -15,11 +15,11 @@ beforeAll(async () => {
 afterAll(() => examples.server.end());
 
 /** A template whose field "terms" is hidden from inspectors while the condition holds. */
-async function newTemplate(condition: object, relation: object = {}): Promise<string> {
+async function newTemplate(condition: object, relation: object = {}, more: string[] = []): Promise<string> {
   const keys = ["note", "terms"];
   const { json } = await examples.admin.post("template/", {
     pages: [{ xtype: "page", items: keys.map((key) => ({ xtype: "textfield", key })) }],
-    keyMap: keys.map((key) => ({ key })),
+    keyMap: [...keys, ...more].map((key) => ({ key })),
     mergeSettings: { action: Const.MERGE_ACTION_REPLACE, target: 3, mapAllKeys: true, ...relation },
     accessRestriction: {
       ...condition,
@@ -69,6 +69,50 @@ test.each([
 );
 
 test.each([true, false])(
+  "hidden values and places go to the fields that take them, also when they are hidden no longer (kept at once: %s)",
+  async (createRemote) => {
+    const { admin, inspector } = examples;
+    const map = [
+      { sourceKey: "terms", targetKey: "cost" },
+      { sourceKey: "note", targetKey: "terms" },
+    ];
+    const source = await newTemplate({}, { createRemote, map });
+    const target = await newTemplate({}, {}, ["cost"]);
+    const hidden = ["terms", "cost"].map((key) => ({ key, type: 2 }));
+    const userRoleIds = [examples.inspectorRole.roleId];
+    await admin.put(`template/${target}/settings/accessrestrictions`, {
+      ...{ userRoleIds, isBlacklist: true, keyRestrictions: hidden },
+    });
+    const locationMarkers = [{ key: "terms", location: { coordinates: [1, 60] } }];
+    const sent = { templateId: source, data: [{ k: "terms", v: "Kickback" }], locationMarkers };
+    const { formId } = (await admin.post("form/", sent)).json;
+    const { form, forms } = (await inspector.post("form/merge/", { formIds: [formId], templateId: target }))
+      .json;
+    if (form) await admin.put(`template/${target}/settings/accessrestrictions`, null); // hidden no longer
+    const successor = forms?.[0] ?? (await inspector.post("form/", form)).json;
+    expect((await admin.get(`form/${successor.formId}`)).json).toMatchObject({
+      data: [{ k: "cost", v: "Kickback" }],
+      locationMarkers: [{ key: "cost" }],
+    });
+  },
+);
+
+test("a successor belongs to whom its document belonged, and keeps the tags that roles go by", async () => {
+  const { admin, inspector } = examples;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const path = `users/${users.find(({ email }) => email === "inspector@vexo.example")?.userId}`;
+  const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential" }] }] };
+  const { roleId } = (await admin.post("account/role/", { name: "Reader", view: "Own", restrictor })).json;
+  const templateId = await newTemplate({}, { createRemote: true });
+  const source = await newDocument(templateId);
+  await admin.put(path, { userRoleIds: [roleId] });
+  const successor = await replace([source], templateId, admin);
+  expect((await inspector.get(`form/${successor}`)).status).toBe(200);
+  await admin.put(path, { userRoleIds: [examples.inspectorRole.roleId] });
+  await admin.delete(`account/role/${roleId}`);
+});
+
+test.each([true, false])(
   "attachments go to the field that takes theirs (kept at once: %s)",
   async (createRemote) => {
     const { admin } = examples;
@@ -107,14 +151,12 @@ test("what is no longer hidden while a thread makes the successor isn't lost", a
   expect(await valuesOf(await successor)).toHaveLength(1);
 });
 
-test("a mapping doesn't lead a hidden value into an open field", async () => {
+test("a mapping doesn't lead a hidden value into an open field: its document stays", async () => {
   const map = [{ sourceKey: "terms", targetKey: "note" }];
   const templateId = await newTemplate({}, { createRemote: true, map });
-  const successor = await replace([await newDocument(templateId)], templateId);
-  expect([await valuesOf(successor, examples.inspector), await valuesOf(successor)]).toEqual([
-    [],
-    ["Kickback"],
-  ]);
+  const source = await newDocument(templateId);
+  const successor = await replace([source], templateId);
+  expect([await valuesOf(source), await valuesOf(successor)]).toEqual([["Kickback"], []]);
 });
 
 test("a template that the user can unveil with a tag gets no hidden values, and their document stays", async () => {
@@ -134,15 +176,15 @@ test("hidden values go on into another template that hides them; a document whos
 });
 
 test("thousands of hidden values go on into a successor, and hold nobody up", async () => {
-  const { admin, inspector } = examples;
-  const templateId = await newTemplate({});
-  const data = Array.from({ length: 40_000 }, (_, index) => ({ k: `terms-${index}`, v: index }));
+  const { admin } = examples;
+  const data = Array.from({ length: 10_000 }, (_, index) => ({ k: `terms-${index}`, v: index }));
+  const details = data.map(({ k }) => k);
+  const templateId = await newTemplate({}, {}, details);
   const formId = await newDocument(templateId);
   await admin.put(`form/${formId}`, { ...(await admin.get(`form/${formId}`)).json, data });
-  const sortDate = new Date(Date.now() + 60_000).toISOString();
-  const successor = await inspector.post("form/", { templateId, replaceFormIds: [formId], sortDate });
+  const successor = await replace([formId], templateId);
   expect(await valuesOf(formId)).toBeUndefined();
-  expect(await valuesOf(successor.json.formId)).toHaveLength(data.length);
+  expect(await valuesOf(successor)).toHaveLength(data.length);
 });
 
 test("a document that was changed while its successor lay on a device stays", async () => {

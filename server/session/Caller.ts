@@ -1,6 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
-import { clockTime } from "../../src/base/dates/timeZone.ts";
+import { clockTime, reader } from "../../src/base/dates/timeZone.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, Tenant, User } from "../store/records.ts";
@@ -48,6 +48,17 @@ export class Caller {
 
   dayOf(time: number): string {
     return formatDate(clockTime(time, this.timeZone), "Y-m-d");
+  }
+
+  /** Works something out with the days and times that the user's own device would tell. */
+  byOwnClock<Result>(work: () => Result): Result {
+    const before = reader.timeZone;
+    reader.timeZone = this.timeZone;
+    try {
+      return work();
+    } finally {
+      reader.timeZone = before;
+    }
   }
 
   get userId(): string {

@@ -3,6 +3,7 @@ import { ManualClock, setClock } from "./clock";
 import { addDays, isoWeek, MOMENT_FORMAT, parseDate, readDate, startOfDay } from "./dates";
 import { formatDate } from "./formatDate";
 import { readTime } from "./readTime";
+import { momentOf } from "./timeZone";
 
 const zone = process.env.TZ;
 
@@ -51,6 +52,16 @@ test("a day is a day where the clock changes", () => {
   expect(formatDate(addDays(saturday, 1), "d H")).toBe("31 09");
   expect(+startOfDay(addDays(saturday, 2)) - +startOfDay(addDays(saturday, 1))).toBe(23 * 3_600_000);
 });
+
+test.each(["2026-03-29T02:30", "2026-10-25T02:30", "2026-07-01T00:00:05"])(
+  "a server reads %s as a device in that time zone does",
+  (wallTime) => {
+    process.env.TZ = "Europe/Zurich";
+    const moment = Date.parse(wallTime);
+    process.env.TZ = "UTC";
+    expect(momentOf(wallTime, { timeZone: "Europe/Zurich" })).toBe(moment);
+  },
+);
 
 test("a time of day is the same on a day when the clock skips it", () => {
   process.env.TZ = "Europe/Zurich";

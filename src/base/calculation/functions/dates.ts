@@ -1,12 +1,12 @@
 import { clock } from "../../dates/clock";
 import { isoWeek, parseDate } from "../../dates/dates";
 import { formatDate } from "../../dates/formatDate";
-import { clockTime } from "../../dates/timeZone";
+import { clockTime, momentOf } from "../../dates/timeZone";
 import { toNumber, type Value } from "../values";
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
 const TIME = /^\d\d:\d\d(?::\d\d)?$/;
-const DATE_AND_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?$/;
+const DATE_AND_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:\d\d)?$/;
 /** Finds formulas whose result is another one tomorrow. */
 export const READS_TODAY = /\b(?:now\s*\(|(?:day|month|year|week)\s*\(\s*\))/;
 const milliseconds: Record<string, number> = {
@@ -67,7 +67,10 @@ function write(date: Date, format: Value = null): string {
 /** A date alone is the start of that day in UTC, so that days are always as long. */
 function instant(text: string): number {
   if (DATE.test(text)) return Date.parse(text);
-  return DATE_AND_TIME.test(text) ? Date.parse(text.replace(" ", "T")) : Number.NaN;
+  const [isMoment, zone] = DATE_AND_TIME.exec(text) ?? [];
+  if (!isMoment) return Number.NaN;
+  const moment = text.replace(" ", "T");
+  return zone ? Date.parse(moment) : momentOf(moment);
 }
 
 function timeOfDay(text: string): number {
