@@ -375,11 +375,9 @@ export class BlockTable extends settings(blockSettings, Component) {
   #isIrregular(rows: readonly Row[]): boolean {
     return rows.some((row) => {
       const entries = entriesOf(row, this.itemsName);
-      const isElsewhere = (name: unknown, place: number) =>
-        name != null && String(name) !== this.blocks[place];
-      return (
-        entries.length < this.blocks.length || entries.some((entry, place) => isElsewhere(entry?.name, place))
-      );
+      const isInPlace = (entry: Row | undefined, place: number) =>
+        entry !== undefined && String(entry.name ?? this.blocks[place]) === this.blocks[place];
+      return entries.length !== this.blocks.length || !entries.every(isInPlace);
     });
   }
 

@@ -137,11 +137,16 @@ test.each([
 test("rows that lack blocks are stored anew, regular ones and those only looked at never", async () => {
   const regular = [measured("Chest", { S: [1] }), measured("Length", { S: [1] })];
   const irregular = [regular[0], { mp: "Length" }];
+  const sizes = [{ name: "S" }, undefined, { name: "L" }]; // another has stood between them
+  const withGap = [measured("Chest", { S: [1], M: [1], L: [1] }), { mp: "Length", sizes }];
   const changesOf = async ({ form, stored }: ReturnType<typeof open>) => {
     await clock.advance(10);
     return form.changes.count && stored()["1.sizes.0.name"];
   };
   expect(await changesOf(open("measurementtable", irregular))).toBe("S");
+  const { table, ...opened } = open("measurementtable", withGap);
+  expect([table.getBlocks(), await changesOf({ table, ...opened })]).toEqual([["S", "M", "L"], "S"]);
+  expect(opened.stored()["1.sizes.1.name"]).toBe("M");
   expect(await changesOf(open("measurementtable", irregular, {}, { mode: "disabled" }))).toBe(0);
   expect(await changesOf(open("measurementtable", regular))).toBe(0);
 });
