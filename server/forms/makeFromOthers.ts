@@ -18,6 +18,7 @@ import { titleOf } from "./expandTemplate.ts";
 import type { Form, FormContent, LocationMarker } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
+import { derivedIn } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
 import { type KeyMapper, keyMapper, type MergeInput, madeOfAll, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
@@ -177,19 +178,24 @@ function markersIn({ content }: Form, mapKey: KeyMapper): LocationMarker[] {
   );
 }
 
-/** Of several values that their maker can't see, one goes on. A document with another one stays, for somebody who can choose. */
+/**
+ * Whether the new document has all that a source hides from its maker. Of several hidden values, one goes on: a document with
+ * another one stays, for somebody who can choose.
+ */
 function keepsHidden(
   access: FormAccess,
   { content }: Form,
   { data, files }: Pick<FormContent, "data" | "files">,
-  { relation, target }: Making,
+  { relation, origin, target }: Making,
 ): boolean {
   const mapKey = keyMapper(relation, target);
   const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
   const restriction = access.restrictionUnder(content.templateId, content.tags);
+  const isDerived = derivedIn(origin);
   const isLost = (key: string, stands: (newKey: string) => boolean) => {
-    const newKey = restriction.isHidden(key) ? mapKey(key) : undefined;
-    return newKey !== undefined && !isInRow(newKey) && !isMadeOfAll(newKey) && !stands(newKey);
+    if (!restriction.isHidden(key) || isDerived(key)) return false;
+    const newKey = mapKey(key);
+    return newKey === undefined || !(isInRow(newKey) || isMadeOfAll(newKey) || stands(newKey));
   };
   const values = firstByKey(data);
   const fileIds = new Set(files.map(({ fileId }) => fileId));

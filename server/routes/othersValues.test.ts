@@ -146,7 +146,6 @@ test.each([
     (formId: string) => inspector.put(`form/${formId}/sync/${partnerId}`),
     (formId: string) => inspector.post(`forms/${formId}/share`, { tenantId: partnerId }),
     (formId: string) => inspector.post("partner/", { ...invitation, originFormId: formId }),
-    (formId: string) => inspector.post("form/merge/", { formIds: [formId], templateId, syncTo: [partnerId] }),
   ];
   for (const send of ways) {
     const answer = await send(await newDocument(templateId));
@@ -157,6 +156,12 @@ test.each([
         : expect.stringContaining("Parts of this document are hidden from you"),
     ]);
   }
+  const source = await newDocument(templateId);
+  const order = { formIds: [source], templateId, syncTo: [partnerId] };
+  const [made] = (await inspector.post("form/merge/", order)).json.forms;
+  const left = [await valuesFor(admin, made.formId), await valuesFor(admin, source)];
+  expect(left, "what replaces it").toEqual(status === 200 ? [[price], undefined] : [[], [price]]);
+
   const handedOver = await newDocument(templateId);
   await admin.put(`form/${handedOver}/sync/${partnerId}`);
   expect((await inspector.put(`form/${handedOver}/sync/${partnerId}`)).status).toBe(200);
