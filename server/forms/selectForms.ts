@@ -78,10 +78,10 @@ function saysAnything(word: string): boolean {
   return /[^*]/.test(word);
 }
 
-/** A number is also looked for as documents store it: who writes a decimal comma finds 25.412 by "25,412". */
+/** A number is also looked for as documents store it: 7654.5 is found by "7,654.50", or by "7.654,50". */
 function spellingsOf(word: string, marks: NumberMarks): string[] {
   const stored = word.includes(marks.decimal) ? String(parseNumber(word, marks) ?? "") : "";
-  return marks.decimal !== "." && stored.includes(".") ? [word, stored] : [word];
+  return stored.includes(".") && stored !== word ? [word, stored] : [word];
 }
 
 /** A company's own documents are found by whom they are shared with, all others only by whom they come from. */

@@ -230,6 +230,8 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
   const filters = values.map((value) => `template=${inspectionId}&fieldValues=${value}`);
   for (const query of [...filters, "search=77,4125", "search=0,07"])
     expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
+  const withZero = await examples.admin.get("form/?search=77.41250");
+  expect(withZero.json.forms).toMatchObject([{ formId }]);
 });
 
 test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {

@@ -69,12 +69,13 @@ test("groups start closed and end with their sums; tags stand before the button 
 });
 
 test.each([
-  [[0.1, 0.2, undefined, ""], "0.3"],
-  [[0.1, 0.2, -0.3], "0"],
-  [Array(1000).fill(0.1), "100"],
-  [[123_456_789_012.1, 0.02], "123456789012.12"],
-])("a sum of fractions is exact (%#)", async (values, text) => {
-  const sum = { dataIndex: "items.qty", summary: "sum({group.items_qty})" };
+  ["sum", [0.1, 0.2, undefined, ""], "0.3"],
+  ["sum", [0.1, 0.2, -0.3], "0"],
+  ["sum", Array(1000).fill(0.1), "100"],
+  ["sum", [123_456_789_012.1, 0.02], "123456789012.12"],
+  ["avg", [2, undefined, "ND", 4], "3"],
+])("a group's summary is exact, and counts numbers only (%s, %#)", async (name, values, text) => {
+  const sum = { dataIndex: "items.qty", summary: `${name}({group.items_qty})` };
   const { grid } = await open({ columns: [sum], groupField: "shop" });
   const [qty] = grid.columns.shown;
   const records = values.map((value) => new RowRecord({ "items.qty": value }));

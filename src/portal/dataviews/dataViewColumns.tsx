@@ -193,7 +193,10 @@ function tagsColumn(records: readonly RowRecord[], isTql: boolean): Settings {
   };
 }
 
-/** In a summary, "{group.items_qty}" is the list of the group's values of the field "items.qty". */
+/**
+ * In a summary, "{group.items_qty}" is the list of the group's values of the field "items.qty": without empty ones, and of
+ * numbers without what is none, such as "ND".
+ */
 function summaryOf(
   { summary, summaryLabel, format }: DataViewColumn,
   kind: Settings,
@@ -201,12 +204,17 @@ function summaryOf(
 ): Settings {
   if (!summary) return {};
   const inputs = layout.fields
-    .map(({ name }) => ({ key: `group.${name.replace(".", "_")}`, read: readerOf(name, layout) }))
+    .map(({ name, type }) => {
+      const counts = (value: unknown) => !isEmpty(value) && (type !== "number" || typeof value === "number");
+      return { key: `group.${name.replace(".", "_")}`, read: readerOf(name, layout), counts };
+    })
     .filter(({ key }) => summary.includes(key));
   const show = (result: unknown) => (format && kind.toText?.(result)) || textOf(result);
   return {
     summaryType: (_values, records) => {
-      const data = new Map(inputs.map(({ key, read }) => [key, { value: records.flatMap(read) }]));
+      const data = new Map(
+        inputs.map(({ key, read, counts }) => [key, { value: records.flatMap(read).filter(counts) }]),
+      );
       return AppMath.run(summary, data, "summary").get("summary");
     },
     renderSummary: (result) => summaryLabel?.replace("{value}", () => show(result)) ?? show(result),
