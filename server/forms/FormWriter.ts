@@ -127,9 +127,10 @@ export class FormWriter {
     );
   }
 
-  /** What comes from other documents is no edit: whoever has this one open can still send it. */
+  /** What comes from other documents is no edit: whoever has this one open can still send it. What said "approved" goes all the same. */
   follow(form: Form, content: FormContent, attachments: Attachment[], editorId: string): Form {
-    const changed = { ...form, content, attachments };
+    const tags = content.tags.filter((tagId) => !this.access.store.tags.get(tagId)?.clearOnEdit);
+    const changed = { ...form, content: copyWith(content, { tags }), attachments };
     this.#tellWatchers(changed, "Changed");
     return this.#store(changed, { before: form, userId: editorId });
   }

@@ -315,6 +315,11 @@ test("a document at a partner, or locked by a tag, follows when it is free again
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
   await admin.delete(`form/${formId}/tag/${tagId}`);
   expect(await valuesOf(formId)).toEqual({ lot: 3, price: 8 });
+
+  const checked = (await admin.post("tag/", { name: "Checked", clearOnEdit: true })).json;
+  await admin.put(`form/${formId}/tag/${checked.tagId}`);
+  await edit(origin, { lot: 4 });
+  expect((await admin.get(`form/${formId}`)).json.tags, "nobody has checked the new value").toEqual([]);
 });
 
 test("what somebody can't see in the origin doesn't reach them through the document", async () => {
