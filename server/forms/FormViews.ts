@@ -13,6 +13,7 @@ import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
+import { contentFrom, type SentForm } from "./contentFrom.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
 import { FormAccess, isOver } from "./FormAccess.ts";
 import { locationOf } from "./locationOf.ts";
@@ -43,6 +44,12 @@ export class FormViews {
     const content = this.access.shown(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };
+  }
+
+  /** The answer to who has sent a document: what they may no longer see of it, or never could, isn't in it. */
+  taken(form: Form, sent: SentForm): Item {
+    if (this.access.may("view", form)) return this.whole(form);
+    return this.whole(form, { ...contentFrom(sent), lastChange: form.content.lastChange });
   }
 
   #describe(form: Form, content: FormContent) {

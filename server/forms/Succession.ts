@@ -47,7 +47,11 @@ export class Succession {
     this.#keysOf = keysOf;
     const decides = decidingTags(access.store, templateId);
     const removable = forerunners.filter(
-      (form) => access.may("delete", form) && !access.isLockedByTag(form) && !holdsMore(form),
+      (form) =>
+        access.may("view", form) &&
+        access.may("delete", form) &&
+        !access.isLockedByTag(form) &&
+        !holdsMore(form),
     );
     this.taggedBy = Object.fromEntries(
       removable.flatMap(({ content, taggedBy }) =>

@@ -90,7 +90,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   );
   const defaults = withPresentItems(proposed, target.keyMap, (listId) => store.lists.get(listId));
   const endOf = detailEnds(target.keyMap);
-  const prefilled = { data: prefillData, files: [] };
+  const restriction = access.restrictionUnder(target.templateId, tags);
+  // What is locked in a document stays as it is in the one that takes its place.
+  const prefilled = {
+    data: givesWay ? prefillData.filter(({ k }) => restriction.isOpen(k)) : prefillData,
+    files: [],
+  };
   const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   // With what stays behind: results that follow from it are others now.
@@ -126,10 +131,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
     taskEventId,
   };
-  const hidden = access.restrictionUnder(target.templateId, tags);
-  const withheld = hidden.hiddenKeysOf(content);
+  const withheld = restriction.hiddenKeysOf(content);
   const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules, withheld });
-  const shown = createRemote ? content : hidden.conceal(content);
+  const shown = createRemote ? content : restriction.conceal(content);
   if (isReplacing && !createRemote) shown.accessRestriction = restrictionFor(target, caller, tags);
   return { json: JSON.stringify(shown), given, targetId, isReplacing, createAsParent, createRemote };
 }

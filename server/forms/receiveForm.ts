@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
@@ -20,6 +21,7 @@ import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { withWithheld } from "./RestrictedValues.ts";
+import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
 import { successorKeys } from "./successorKeys.ts";
@@ -53,8 +55,10 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   }
 
   const given = sent.replaceFormIds?.length ? givenTo(access, sent) : undefined;
-  const content = withPresentResults(access, withHidden(access, checkedContent(access, sent), given), sent);
   const succession = successionFor(access, sent, given);
+  const checked = checkedContent(access, sent);
+  const whole = given ? withGiven(access, checked, given, Object.keys(succession.taggedBy)) : checked;
+  const content = withPresentResults(access, whole, sent);
   const withheld = given?.withheld && { [access.caller.userId]: given.withheld };
   const beside = { ...arrivingWith(access, sent, { isOrigin: true }), withheld };
   const created = succession.create(writer, content, idFor(access, sent), beside);
@@ -150,12 +154,15 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
   return arrivals?.find(({ copyId, userId }) => copyId === id && userId === caller.userId);
 }
 
-/** What takes the place of documents has all that they held, also what its maker wasn't given. */
-function withHidden({ store }: FormAccess, content: FormContent, given: Given | undefined): FormContent {
-  const { withheld = [] } = given ?? {};
-  const template = store.templates.get(content.templateId);
-  if (!given || !template || !withheld.length) return content;
-  return withWithheld(content, { before: given, withheld }, new RowSchema(template));
+/** What takes the place of documents has all that they held, also what its maker wasn't given, or may not change. */
+function withGiven(access: FormAccess, content: FormContent, given: Given, tags: string[]): FormContent {
+  const { templateId } = content;
+  const template = access.store.templates.get(templateId);
+  const restriction = access.restrictionUnder(templateId, tags);
+  const filled = new Set(filledKeys(given));
+  const isClosed = (key: string) => filled.has(key) && !isInRow(key) && !restriction.isOpen(key);
+  const { withheld = [] } = given;
+  return withWithheld(content, { before: given, withheld, isClosed }, new RowSchema(template ?? {}));
 }
 
 /**

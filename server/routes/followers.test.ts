@@ -345,6 +345,23 @@ test("what somebody can't see in the origin doesn't reach them through the docum
   expect(await follow()).toEqual([{ lot: 2, price: 5 }, { lot: 2 }]);
 });
 
+test("who may no longer see a document isn't told what has followed since, however often they send it", async () => {
+  const { admin, inspector } = examples;
+  await relate({ createRemote: false });
+  const origin = await create({ lot: 1, price: 1 });
+  const { form } = (await inspector.post("form/merge/", { formIds: [origin], targetId: "1" })).json;
+  const sent = { ...form, id: crypto.randomUUID(), sentAt: 1 };
+  const { formId } = (await inspector.post("form/", sent)).json;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const path = `users/${users.find(({ email }) => email === "inspector@vexo.example")?.userId}`;
+  await admin.put(path, { create: "All", userRoleIds: [] });
+  await edit(origin, { price: 4711 });
+  expect((await valuesOf(formId)).price).toBe(4711);
+  const { status, json } = await inspector.post("form/", sent);
+  expect([status, json.data]).toEqual([200, form.data]);
+  await admin.put(path, { create: null, userRoleIds: [examples.inspectorRole.roleId] });
+});
+
 test("whoever waits when the server stops right after an edit follows once it runs again", async () => {
   const origin = await create({ lot: 1 });
   const made = await Promise.all(Array.from({ length: 30 }, () => makeFrom(origin)));

@@ -69,7 +69,7 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   app.post("/form", takes(newForm, { bytes: MOST_BYTES }), async (request) => {
     const { views, writer } = formServicesFor(store, request);
-    return views.whole(receiveNewForm(writer, request.body));
+    return views.taken(receiveNewForm(writer, request.body), request.body);
   });
 
   const edit = {
@@ -79,7 +79,7 @@ export function formRoutes(app: Api, { store }: Server): void {
   app.put("/form/:formId", edit, async (request) => {
     const { views, writer } = formServicesFor(store, request);
     const { formId } = request.params;
-    return views.whole(receiveChangedForm(writer, formId, request.body, request.query.device));
+    return views.taken(receiveChangedForm(writer, formId, request.body, request.query.device), request.body);
   });
 
   app.delete("/form/:formId", async (request) => {

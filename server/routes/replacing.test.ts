@@ -97,6 +97,28 @@ test.each([true, false])(
   },
 );
 
+test("who can't see a document doesn't replace it, and what is locked in one stays so in its successor", async () => {
+  const { admin, inspector } = examples;
+  const keyRestrictions = [{ key: "terms", type: 1 }];
+  const templateId = await newTemplate({}, { createRemote: false });
+  const path = `template/${templateId}/settings/accessrestrictions`;
+  await admin.put(path, { isBlacklist: true, userRoleIds: [examples.inspectorRole.roleId], keyRestrictions });
+  const source = await newDocument(templateId, "90 days");
+  const { form } = (await inspector.post("form/merge/", { formIds: [source], templateId })).json;
+  const data = [{ k: "terms", v: "30 days" }];
+  const successor = (await inspector.post("form/", { ...form, data })).json;
+  expect(successor.data).toEqual([{ k: "terms", v: "90 days" }]);
+
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const user = `users/${users.find(({ email }) => email === "inspector@vexo.example")?.userId}`;
+  const unseen = (await admin.post("form/", { templateId, data })).json.formId;
+  await admin.put(user, { view: "Own", delete: "All" });
+  const sortDate = new Date(Date.now() + 60_000).toISOString();
+  await inspector.post("form/", { templateId, replaceFormIds: [unseen], sortDate });
+  expect(await valuesOf(unseen)).toEqual(["30 days"]);
+  await admin.put(user, { view: null, delete: null });
+});
+
 test("a successor belongs to whom its document belonged, and keeps the tags that roles go by", async () => {
   const { admin, inspector } = examples;
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
