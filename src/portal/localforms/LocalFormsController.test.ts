@@ -26,7 +26,7 @@ beforeAll(async () => {
       templateId: "t",
       thumbnailKey: "tbl.col",
       calculations: [{ display: "{sum}" }],
-      keyMap: [{ key: "sum" }, { key: "sum-display" }],
+      keyMap: [{ key: "sum" }, { key: "sum-display" }, { key: "t.who", properties: { autofill: "name" } }],
     },
   ]);
 });
@@ -81,13 +81,14 @@ test("whoever submits partners' documents is told how to return them", async () 
   );
 });
 
-test("default data are a copy of what was entered, without what is calculated", () => {
+test("default data are a copy of what was entered, without what is calculated or filled in by itself", () => {
   const form = new Form({
     templateId: "t",
     data: [
       { k: "a", v: 1 },
       { k: "sum", v: 2 },
       { k: "sum-display", v: "Two" },
+      { k: "t.0.who", v: "Minh Tran" },
       { k: "t.0.$row", v: "t.0." },
     ],
   });

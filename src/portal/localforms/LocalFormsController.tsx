@@ -9,6 +9,7 @@ import { detailEnds, ownerOf } from "../../base/templates/fieldValues";
 import { nameDataSets } from "../../base/templates/nameDataSets";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
+import { removeKeyIndices } from "../../base/text/strings";
 import { RequestError } from "../../base/transfer/http";
 import { copyDeep } from "../../base/values/copyDeep";
 import { app } from "../../core/app";
@@ -78,11 +79,14 @@ export class LocalFormsController extends ViewController {
   copyToDefaultData({ templateId, data }: Form): void {
     const template = findTemplate(templateId);
     if (!template) return;
-    const calculated = new Set(template.calculations.map(({ display }) => display?.slice(1, -1)));
+    // Results, and what fields fill in by themselves, belong to this document alone.
+    const results = template.calculations.map(({ display }) => display?.slice(1, -1));
+    const filled = template.keyMap.flatMap(({ key, properties }) => (properties?.autofill ? key : []));
+    const own = new Set([...results, ...filled]);
     const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const endOf = detailEnds(template.keyMap);
-    const isCalculated = (key: string) => calculated.has(key) || calculated.has(ownerOf(key, endOf));
-    const entered = firstValues(data).filter((entry) => !isMark(entry) && !isCalculated(entry.k));
+    const isOwn = (key: string) => own.has(key) || own.has(ownerOf(key, endOf));
+    const entered = firstValues(data).filter((entry) => !isMark(entry) && !isOwn(removeKeyIndices(entry.k)));
     const dataSet = { name, data: copyDeep(entered) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
     template.set({ defaultData, dirty: true });
