@@ -1,29 +1,22 @@
-import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
-import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
+import { contentsFor, holdsHidden, markersIn } from "./contentsFor.ts";
 import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
-import type { Form, FormContent, LocationMarker } from "./Form.ts";
+import type { FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { partnersOf } from "./FormTable.ts";
-import { derivedIn } from "./joinContents.ts";
-import { markersOf } from "./locationOf.ts";
-import { type KeyMapper, keyMapper, type MergeInput, madeOfAll, mergeForms, partsIn } from "./mergeForms.ts";
-import { mix, nothing } from "./mix.ts";
+import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
-import { filledKeys, revealing } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 
 export const TOO_LONG =
@@ -112,7 +105,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
-  const replaced = givesWay ? sources.filter((source) => keepsHidden(access, source, merged, wanted)) : [];
+  const replaced = givesWay ? sources.filter((source) => holdsHidden(access, source, merged, wanted)) : [];
   const content: FormContent = {
     templateId: target.templateId,
     begunWith,
@@ -131,82 +124,11 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
     taskEventId,
   };
-  const withheld = restriction.hiddenKeysOf(content);
+  const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;
   const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules, withheld });
-  const shown = createRemote ? content : restriction.conceal(content);
-  if (isReplacing && !createRemote) shown.accessRestriction = restrictionFor(target, caller, tags);
-  return { json: JSON.stringify(shown), given, targetId, isReplacing, createAsParent, createRemote };
-}
-
-type Making = Omit<MergeInput, "sources" | "origin"> & { origin: Template };
-
-interface Readers extends Pick<FormContent, "tags" | "begunWith">, Pick<MergeOrder, "partnerIds"> {
-  isReplacing: boolean;
-}
-
-/**
- * What goes into a new document: nothing that its readers don't see where it comes from. Documents give way with all that they
- * hold, also what is hidden from whoever does it, or not at all.
- */
-function contentsFor(
-  access: FormAccess,
-  sources: Form[],
-  { origin, relation, target, pluck }: Making,
-  { tags, partnerIds, begunWith, isReplacing }: Readers,
-) {
-  const mapKey = keyMapper(relation, target, pluck);
-  const made = { templateId: target.templateId, tags };
-  const heirs = isReplacing ? sources.flatMap(partnersOf) : [];
-  const isRevealed = revealing(access, sources, made, partnerIds, heirs);
-  const goesOn = (key: string) => !isRevealed(key, mapKey(key));
-  const givesWay = isReplacing && sources.every(({ content }) => filledKeys(content).every(goesOn));
-  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-  const making = { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden: givesWay };
-  const contents = shownContents(sources, making, { begunWith });
-  // Between the values of documents that give way, somebody has still to choose.
-  if (givesWay) return { contents, givesWay };
-  // Where they stay, so do their tags.
-  const staysBehind = isReplacing
-    ? revealing(access, sources, { ...made, tags: [] }, partnerIds)
-    : isRevealed;
-  const visible = contents.map((content, place) =>
-    mix(access.shown(sources[place], content), nothing, (key) => staysBehind(key, mapKey(key))),
-  );
-  return { contents: visible.map(firstContents), givesWay };
-}
-
-/** The places where a document was filled in, under the keys that their fields have in a new one. */
-function markersIn({ content }: Form, mapKey: KeyMapper): LocationMarker[] {
-  return markersOf(content).map((marker) =>
-    typeof marker?.key === "string" ? { ...marker, key: mapKey(marker.key) } : marker,
-  );
-}
-
-/**
- * Whether the new document has all that a source hides from its maker. Of several hidden values, one goes on: a document with
- * another one stays, for somebody who can choose.
- */
-function keepsHidden(
-  access: FormAccess,
-  { content }: Form,
-  { data, files }: Pick<FormContent, "data" | "files">,
-  { relation, origin, target }: Making,
-): boolean {
-  const mapKey = keyMapper(relation, target);
-  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-  const restriction = access.restrictionUnder(content.templateId, content.tags);
-  const isDerived = derivedIn(origin);
-  const isLost = (key: string, stands: (newKey: string) => boolean) => {
-    if (!restriction.isHidden(key) || isDerived(key)) return false;
-    const newKey = mapKey(key);
-    return newKey === undefined || !(isInRow(newKey) || isMadeOfAll(newKey) || stands(newKey));
-  };
-  const values = firstByKey(data);
-  const fileIds = new Set(files.map(({ fileId }) => fileId));
-  return !(
-    content.data.some(({ k, v }) => !isEmpty(v) && isLost(k, (newKey) => values.get(newKey) === v)) ||
-    content.files.some(({ key, fileId }) => isLost(key, () => fileIds.has(fileId)))
-  );
+  const sent = createRemote || !givesWay ? content : restriction.conceal(content);
+  if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, caller, tags);
+  return { json: JSON.stringify(sent), given, targetId, isReplacing, createAsParent, createRemote };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

@@ -173,6 +173,16 @@ test("what is no longer hidden while a thread makes the successor isn't lost", a
   expect(await valuesOf(await successor)).toHaveLength(1);
 });
 
+test("a copy begins with the default values that are hidden from its maker, too", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({}, { action: Const.MERGE_ACTION_COPY });
+  const stored = (await admin.get(`template/${templateId}`)).json;
+  const defaultData = [{ name: "Usual", data: [{ k: "terms", v: "30 days" }] }];
+  await admin.put(`template/${templateId}`, { ...stored, defaultData });
+  const formId = (await inspector.post("form/", { templateId })).json.formId;
+  expect(await valuesOf(await replace([formId], templateId, inspector))).toEqual(["30 days"]);
+});
+
 test("a mapping doesn't lead a hidden value into an open field: its document stays", async () => {
   const map = [{ sourceKey: "terms", targetKey: "note" }];
   const templateId = await newTemplate({}, { createRemote: true, map });
