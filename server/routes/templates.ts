@@ -241,7 +241,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lockedBy: undefined,
       isNewer: undefined,
     };
-    const fault = designFault(changed.keyMap) ?? placeFault(changed.pages);
+    const fault = designFault(changed) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
     const made = known ? stayRestricted(changed, known) : changed;
     const template = store.templates.put(

@@ -138,7 +138,7 @@ test.each([1, 2, 3, 4, 5, 6])(
       changeKey(node) {
         const { ownKey } = node;
         if (!ownKey) return;
-        const isExchange = random(2) && !designFault(template.keyMap);
+        const isExchange = random(2) && !designFault(template);
         let key = isExchange
           ? pick(tree.nodes.flatMap((each) => each.ownKey ?? []))
           : (template.nextKey ?? "a");
@@ -184,7 +184,7 @@ test.each([1, 2, 3, 4, 5, 6])(
     for (let step = 0; step < STEPS; step += 1) {
       if (random(8) === 0) canvas.setCard(random(template.pages.length));
       const nodes = tree.nodes.slice(1);
-      const isFaulty = designFault(template.keyMap) !== undefined;
+      const isFaulty = designFault(template) !== undefined;
       const twins = nodes.filter(
         ({ dataKey }) => dataKey && nodes.filter((each) => each.dataKey === dataKey).length > 1,
       );
@@ -198,7 +198,7 @@ test.each([1, 2, 3, 4, 5, 6])(
       await painted();
       expect(canvas.activePage?.element?.isConnected).toBe(true);
       expect(document.querySelector(".broken-control")).toBeNull();
-      if (designFault(template.keyMap) ?? placeFault(template.pages)) continue; // the server refuses it, with this reason
+      if (designFault(template) ?? placeFault(template.pages)) continue; // the server refuses it, with this reason
       checkDocuments();
       checkNames();
     }

@@ -1,7 +1,6 @@
 import { afterEach, describe, expect, it } from "vitest";
 import { ManualClock, setClock } from "../dates/clock";
 import type { DataEntry } from "../entries/DataEntry";
-import { designFault } from "../templates/schemaFault";
 import { randomFrom } from "../testing/randomFrom";
 import { AppMath } from "./AppMath";
 import type { FormulaData, FormulaInput } from "./bindRows";
@@ -242,7 +241,5 @@ it("refuses a schema with a key that occurs twice", () => {
 
   const twice = [1, 2].map(() => ({ key: "a", name: "Order", type: "string" }));
   expect(() => engine.init(twice)).toThrow("Duplicate data-field found in schema. There twice: a (Order)");
-  const choices = [{ key: "a" }, { key: "a._", name: "Colours" }];
-  expect(designFault(choices)).toMatch(/There twice: a \(Colours\)$/);
   expect(engine.isValid()).toBe(false);
 });

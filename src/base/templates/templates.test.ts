@@ -9,6 +9,7 @@ import { nameDataSets } from "./nameDataSets";
 import type { PageComponent } from "./PageComponent";
 import { rebuildDataSchema } from "./rebuildDataSchema";
 import { resetDataKeys } from "./resetDataKeys";
+import { designFault } from "./schemaFault";
 import { isValidFormulaVariable, translateFormula, translateKey } from "./translateKeys";
 import { getPagesTranslated, getTranslations } from "./translations";
 import { walkPages } from "./walkPages";
@@ -92,6 +93,21 @@ test("the schema has a row for each value that a document stores", () => {
     ["u.v-filter", null, undefined, "string", false],
   ]);
   expect(keyMap[4].properties).toEqual({});
+});
+
+test.each<[string, PageComponent, PageComponent]>([
+  ["field", { xtype: "textfield" }, { xtype: "vexo-tagfield" }],
+  ["box with rows", { xtype: "textfield" }, { xtype: "dynamicpanel", items: [] }],
+  ["box's twin", { xtype: "dynamicpanel", items: [] }, { xtype: "dynamicpanel", items: [] }],
+  ["table", { xtype: "numberfield" }, { xtype: "table", columns: [{ xtype: "gridcolumn", key: "c" }] }],
+  ["chart", { xtype: "textfield" }, { xtype: "measurementtable" }],
+])("no design is taken in which a %s has another one's key", (_, ...twins) => {
+  const faultOf = (...keys: string[]) => {
+    const pages = twins.map((twin, at) => ({ ...twin, key: keys[at], keyName: "Items" }));
+    return designFault({ pages, ...rebuildDataSchema({ pages }) });
+  };
+  expect(faultOf("a", "b")).toBeUndefined();
+  expect(faultOf("a", "a")).toMatch(/There twice: a \(Items.*\)$/);
 });
 
 test("list bindings outlive a new schema and follow their component's settings", () => {

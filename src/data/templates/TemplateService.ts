@@ -107,7 +107,7 @@ function pathOf({ templateId = "" }: Pick<Template, "templateId">, action = ""):
  */
 async function uploadTemplate(template: Template): Promise<void> {
   template.updateProperties();
-  const fault = designFault(template.keyMap);
+  const fault = designFault(template);
   if (fault) return void UI.alert("Invalid Data Schema", html`${fault}`);
 
   await Account.ensureLogin();
