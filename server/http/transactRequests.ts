@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { renewCaller } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
+import { GivenUpWrites } from "./GivenUpWrites.ts";
 import { Refusal } from "./Refusal.ts";
 import { MEGABYTE } from "./schemas.ts";
 
@@ -24,15 +25,17 @@ const LARGE = MEGABYTE / 10;
  * too: that is the request's turn as well.
  */
 export function transactRequests(app: FastifyInstance, store: Store): void {
+  const givenUp = new GivenUpWrites();
   app.decorate("store", store);
   app.addHook("onRoute", (route) => {
     if ("websocket" in route) return;
     const { handler, config } = route;
     route.handler = async function (request, reply) {
       const work = () => {
-        // Cancelled while it waited for its turn, or it comes again.
-        if (request.raw.socket.destroyed) throw new Refusal(499);
+        // Cancelled while it waited for its turn or was held up on the line, or it comes again.
+        if (request.raw.socket.destroyed || givenUp.has(request)) throw new Refusal(499);
         renewCaller(request);
+        givenUp.note(request);
         return handler.call(this, request, reply);
       };
       const answer = config?.slow ? await work() : await transacted(request, () => answerOf(reply, work));

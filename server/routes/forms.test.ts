@@ -535,3 +535,15 @@ test("what was cancelled before the server came to it isn't done", async () => {
   await wait(300);
   expect((await admin.get(`form/${formId}`)).status).toBe(200);
 });
+
+test("what was given up on the way isn't done when it comes after all", async () => {
+  const { admin } = examples;
+  const { id } = (await admin.post("taskeventstatus", { name: "Open", color: "#365AE7" })).json;
+  const rename = (name: string, headers: object) =>
+    admin.send("PUT", "taskeventstatus", { id, name, color: "#365AE7" }, headers);
+  const corrected = await rename("Corrected", { "x-write-id": "WRITE2222222", "x-given-up": "WRITE1111111" });
+  const late = await rename("Held up", { "x-write-id": "WRITE1111111" });
+  expect([corrected.json.name, late.status]).toEqual(["Corrected", 499]);
+  const stored = (await admin.get("taskeventstatus")).json;
+  expect(stored.find((status: { id: string }) => status.id === id).name).toBe("Corrected");
+});

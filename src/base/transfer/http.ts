@@ -98,9 +98,11 @@ export function isUnanswered(error: unknown): boolean {
   return error instanceof RequestError && (error.status < 300 || [408, 502, 503, 504].includes(error.status));
 }
 
-/** What the application adds to every request, and who is notified of every failed one. */
+/** What the application adds to every request, and who hears what has come of it. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
+  /** What has come of a request that was sent, whoever it was for by then. */
+  after?(headers: Headers, answer: Answer): void;
   /** In whose name a request goes out. Once that is somebody else, it isn't sent any more, and nobody gets its answer. */
   sender?(options: RequestOptions): string | undefined;
   succeeded?(options: RequestOptions): void;
@@ -133,7 +135,9 @@ async function sendUntil(options: RequestOptions): Promise<Answer> {
     if (!isSameSender() || options.isHeldBack?.()) return undefined;
     const headers = new Headers(options.headers);
     hooks.before?.(options, headers);
-    return sendPlain(options, headers);
+    const answer = await sendPlain(options, headers);
+    hooks.after?.(headers, answer);
+    return answer;
   });
   if (!answer || !isSameSender()) return Promise.reject();
   if (answer.status === 404 && options.mayBeGone) return emptyAnswer(204);

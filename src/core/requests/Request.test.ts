@@ -99,6 +99,17 @@ test("a request of another kind doesn't wait for a batch", async () => {
   await Promise.all([batch, other]);
 });
 
+test("the server is told which writes nobody waits for any longer, until it has answered", async () => {
+  const sent = answerRequests({ tag: "offline", list: {}, busy: { status: 503 } });
+  await expect(Request.send("PUT", "tag")).rejects.toBeInstanceOf(RequestError);
+  await expect(Request.get("busy")).rejects.toBeInstanceOf(RequestError);
+  await Request.send("GET", "list");
+  await Request.send("PUT", "list");
+  const [held, ...later] = sent.map(({ headers }) => headers);
+  const id = held.get("X-Write-Id");
+  expect(later.map((headers) => headers.get("X-Given-Up"))).toEqual([id, id, null]);
+});
+
 test("only our own server hears who asks", async () => {
   storedUser.replace({ tenantId: "T1", partnerId: "P1" });
   const sent = answerRequests({ tag: {}, print: {} });
