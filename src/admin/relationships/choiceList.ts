@@ -51,8 +51,8 @@ class Choice<R extends Entity> implements Selection<R> {
     this.#grid = grid;
   }
 
-  mark(key: string): Mark {
-    return this.records[0]?.key === key ? "row" : "";
+  mark(record: R): Mark {
+    return this.records[0]?.key === record.key ? "row" : "";
   }
 
   select(records: R | readonly R[]): void {

@@ -172,7 +172,7 @@ export class DataGridModel<Row> {
       attach: () => {},
       select: () => {},
       clear: () => {},
-      mark: (key) => (selected()?.key === key ? "row" : ""),
+      mark: (row) => (selected() === row ? "row" : ""),
       click: ({ record, event, target }) => {
         if (!record || target.closest("button, input, label, .field")) return;
         if (onDeselect && record === selected() && (event.ctrlKey || event.metaKey)) onDeselect();

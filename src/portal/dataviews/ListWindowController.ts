@@ -37,6 +37,7 @@ export class ListWindowController extends RowsController<ListWindowInputs, ListW
       mode: isMultiSelect ? "multi" : "single",
       checkOnly: true,
       keeps: "all",
+      byId: true,
     });
     void this.showRows({
       dataView,

@@ -16,7 +16,7 @@ import type { MenuEntries } from "../../ui/menus/MenuEntry";
 import { openMenu } from "../../ui/menus/openMenu";
 import type { AnyController } from "../../ui/screens";
 import { isInvalid, type RowPart, rowBodyRenderer, titleRenderer } from "./DocumentRow";
-import { eachOnce, haveOneTemplate } from "./documentFacts";
+import { haveOneTemplate } from "./documentFacts";
 import { FormActions } from "./FormActions";
 import { MENU_COLUMN, RowPresses } from "./RowPresses";
 import "./lists.css";
@@ -46,8 +46,7 @@ interface ListState {
  * Draw it as `<Grid grid={list.grid} className="document-list" />`.
  */
 export class DocumentList<R extends AbstractForm> {
-  // Asking the source, not the rows: those are worked out only while they are drawn, and tiles share these ticks.
-  readonly selection = new FormsModel<R>({ keeps: "listed" });
+  readonly selection: FormsModel<R>;
   readonly grid: GridModel<R>;
   readonly actions: FormActions;
   /** The document that is pressed, pointed at on the map, or whose menu is open. */
@@ -58,6 +57,9 @@ export class DocumentList<R extends AbstractForm> {
     host: AnyController,
     readonly settings: DocumentListSettings<R>,
   ) {
+    // A list asks its source, not its rows: those are worked out only while they are drawn, and tiles share its ticks.
+    const isTree = "childrenOf" in settings.source;
+    this.selection = new FormsModel({ keeps: isTree ? "shown" : "listed", byId: isTree });
     this.actions = new FormActions(host);
     this.grid = this.#createGrid();
     new RowPresses(this.grid, {
@@ -71,7 +73,7 @@ export class DocumentList<R extends AbstractForm> {
 
   /** The ticked documents, in the order in which they were ticked. */
   @computed get selected(): readonly R[] {
-    return eachOnce(this.selection.records);
+    return this.selection.records;
   }
 
   @computed get singleTemplateSelected(): boolean {
@@ -98,7 +100,7 @@ export class DocumentList<R extends AbstractForm> {
   checkAll(): void {
     const { tree, source } = this.grid.rows;
     const listed = tree ? this.grid.rows.records : source.records.slice();
-    this.selection.select(this.selection.records.length < listed.length ? listed : []);
+    this.selection.select(listed.every((form) => this.selection.has(form)) ? [] : listed);
   }
 
   scrollToTop(): void {

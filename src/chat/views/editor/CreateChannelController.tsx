@@ -41,7 +41,7 @@ export class CreateChannelController extends ViewController<CreateChannelInputs>
     sort: [{ by: "tenantName" }],
   });
   /** Ticks belong to people, not to rows: they outlast a search and a change of partner. */
-  readonly #ticks = new RowSelection<User>({ mode: "multi", simple: true, keeps: "all" });
+  readonly #ticks = new RowSelection<User>({ mode: "multi", simple: true, keeps: "all", byId: true });
   readonly people = new GridModel<User>({
     source: new View(this.chat.userStore, {
       filter: (user) => this.#isOffered(user),

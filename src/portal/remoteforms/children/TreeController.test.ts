@@ -78,6 +78,28 @@ test("deleting the last related document closes the tree, and refreshes the list
   ]);
 });
 
+test("a document with two parents has one tick, and none once no open branch shows it", async () => {
+  const { browser, expand, last } = await withList();
+  expand(1);
+  await (await last(treeOf(1))).answer({ children: [node(1, node(2, node(5)), node(3, node(5)))] });
+  const { grid, selection } = browser.tree.list;
+  const ticked = () => browser.selected.map(({ title }) => title).join();
+  const [, left, right] = FormsRemoteChildren.nodes.filter(({ title }) => title !== "5");
+  for (const branch of [left, right]) grid.rows.open(branch);
+  const [first, second] = FormsRemoteChildren.nodes.filter(({ title }) => title === "5");
+
+  browser.current.checkAll();
+  selection.toggle(second);
+  expect([ticked(), selection.has(first)]).toEqual(["1,2,3", false]);
+  browser.current.checkAll();
+  grid.rows.close(left);
+  expect(ticked()).toBe("1,2,5,3");
+  grid.rows.close(right);
+  expect(ticked()).toBe("1,2,3");
+  browser.current.checkAll();
+  expect(ticked()).toBe("");
+});
+
 test("a document with two parents counts once, and leaves both when it is deleted", async () => {
   const { browser, expand, last, clock } = await withList();
   expand(1);

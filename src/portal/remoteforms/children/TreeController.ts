@@ -164,8 +164,11 @@ export class TreeController {
   }
 
   #restoreState(): void {
-    this.list.restoreState((id) => Children.find(id));
-    for (const node of this.list.selected) Children.reveal(node);
+    this.list.restoreState((id) => {
+      const node = Children.find(id);
+      if (node) Children.reveal(node);
+      return node;
+    });
   }
 
   /** Opens the top nodes, and what lies above the document. Under its parents, it is pointed out at first. */

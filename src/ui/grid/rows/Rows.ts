@@ -132,12 +132,6 @@ export class Rows<R extends Entity> {
     return this.#places.get(key) ?? -1;
   }
 
-  /** Those of the records that are shown. */
-  shownOf(records: readonly R[]): R[] {
-    const places = this.#places;
-    return records.filter(({ key }) => places.has(key));
-  }
-
   /** Those of the records that the source holds, whatever is shown. */
   listedOf(records: readonly R[]): R[] {
     return this.source.heldOf?.(records) ?? records.filter((record) => this.sourceIndexOf(record) >= 0);

@@ -100,11 +100,11 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     return { row, column: this.#shownColumns[bounds.right].id };
   }
 
-  mark(key: string): Mark {
-    if (this.rows.mark(key)) return "row";
+  mark(record: R): Mark {
+    if (this.rows.has(record)) return "row";
     if (this.columns.length) return this.columns.map((column) => rangeText(this.#placeOf(column.id))).join();
     const area = this.extension ?? this.bounds;
-    const index = area ? (this.#grid?.rows.indexOf(key) ?? -1) : -1;
+    const index = area ? (this.#grid?.rows.indexOf(record.key) ?? -1) : -1;
     return area && index >= area.top && index <= area.bottom ? rangeText(area.left, area.right) : "";
   }
 

@@ -17,6 +17,8 @@ export interface RowSelectionSettings<R extends Entity> {
    * too; or all, also when another page of the source doesn't list them.
    */
   keeps?: "shown" | "listed" | "all";
+  /** Records with one id are selected as one: on several pages, or under several parents. */
+  byId?: boolean;
 }
 
 /** Selects whole rows. */
@@ -33,7 +35,12 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   /** In the order in which they were selected. */
   @computed get records(): readonly R[] {
-    return this.#kept([...this.#selected.all.values()]);
+    const records = [...this.#selected.all.values()];
+    const rows = this.grid?.rows;
+    const { keeps = "shown" } = this.settings;
+    if (!rows || !records.length || keeps === "all") return records;
+    if (keeps === "listed") return rows.listedOf(records);
+    return records.flatMap((record) => this.#shown.get(this.#keyOf(record)) ?? []);
   }
 
   /** The one selected record; nothing when there are several. */
@@ -57,10 +64,8 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     return this.settings.maySelect?.(record) ?? true;
   }
 
-  mark(key: string): Mark {
-    if (this.settings.keeps !== "all") return this.#selected.has(key) ? "row" : "";
-    const row = this.grid?.rows.all[this.grid.rows.indexOf(key)];
-    return row?.kind === "record" && this.has(row.record) ? "row" : "";
+  mark(record: R): Mark {
+    return this.has(record) ? "row" : "";
   }
 
   attach(grid: GridModel<R>): void {
@@ -79,9 +84,9 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   select(records: R | readonly R[], { silent = false } = {}): void {
     const wished = (Array.isArray(records) ? records : [records]) as readonly R[];
     const allowed = this.mode === "multi" ? wished : wished.slice(0, this.mode === "none" ? 0 : 1);
-    if (allowed.length === this.#selected.all.size && this.#among(allowed).length === allowed.length) return;
-    const selected = new Map<string, R>();
-    for (const record of allowed) selected.set(this.#keyOf(record), record);
+    const selected = this.#byKey(allowed);
+    const before = this.#selected.all;
+    if (selected.size === before.size && [...selected.keys()].every((key) => before.has(key))) return;
     this.#selected.replace(selected);
     if (!silent) this.#tell();
   }
@@ -154,6 +159,10 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     return !(this.settings.checkOnly || this.settings.simple);
   }
 
+  @computed get #shown(): ReadonlyMap<string, R> {
+    return this.#byKey(this.grid?.rows.records ?? []);
+  }
+
   get #selectable(): R[] {
     return (this.grid?.rows.records ?? []).filter((record) => this.maySelect(record));
   }
@@ -176,23 +185,18 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     else this.select(records.slice(first, last + 1).filter((record) => this.maySelect(record)));
   }
 
-  /** Across pages, a record comes back as another object with the same id. */
   #keyOf(record: R): string {
-    return (this.settings.keeps === "all" && record.getId()) || record.key;
+    return (this.settings.byId && record.getId()) || record.key;
+  }
+
+  #byKey(records: readonly R[]): Map<string, R> {
+    return new Map(records.map((record) => [this.#keyOf(record), record]));
   }
 
   /** The selected ones among these. */
   #among(records: readonly R[]): R[] {
     const selected = this.#selected.all;
     return selected.size ? records.filter((record) => selected.has(this.#keyOf(record))) : [];
-  }
-
-  #kept(records: R[]): R[] {
-    const rows = this.grid?.rows;
-    const { keeps = "shown" } = this.settings;
-    if (!rows || keeps === "all") return records;
-    if (keeps === "listed") return rows.listedOf(records);
-    return records.length ? rows.shownOf(records) : records;
   }
 
   #tell(): void {

@@ -27,7 +27,7 @@ export interface Selection<R extends Entity = Entity> {
   attach(grid: GridModel<R>): void;
   /** From now on, what goes from the rows goes from the selection. Returns a function that ends that. */
   follow?(): () => void;
-  mark(key: string): Mark;
+  mark(record: R): Mark;
   /** Selects these rows and no others. A silent change emits no event. */
   select(records: R | readonly R[], options?: { silent?: boolean }): void;
   clear(silent?: boolean): void;

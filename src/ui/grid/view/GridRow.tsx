@@ -60,10 +60,10 @@ interface RowState {
 
 function stateOf<R extends Entity>(
   { selection, focus, editing }: GridModel<R>,
-  { key }: RecordRow<R>,
+  { key, record }: RecordRow<R>,
 ): RowState {
   return {
-    mark: selection.mark(key),
+    mark: selection.mark(record),
     focused: focus.rowKey === key ? focus.columnId : undefined,
     edited: editing.edit?.row.key === key ? editing.edit.column.id : undefined,
     corner: selection.corner?.row === key ? selection.corner.column : undefined,
