@@ -231,7 +231,7 @@ export class LineReader {
     if (type === "number") return this.#numberIn(text, component);
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
-    if (type === "date") return readDay(text);
+    if (type === "date") return readDay(text, textIn(component?.format));
     if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;
   }
@@ -284,12 +284,12 @@ function textOf(cell: unknown, type: string | undefined): string {
 }
 
 /**
- * "2026-03-01", "1.3.2026" or "01 Mar 2026", also with the midnight that databases add. With slashes, day and month
- * can't be distinguished.
+ * A date as its field shows it, "2026-03-01", "1.3.2026" or "01 Mar 2026", also with the midnight that databases add. With
+ * slashes, only the field's format distinguishes day and month.
  */
-function readDay(text: string): string | undefined {
+function readDay(text: string, format = DATE_FORMAT): string | undefined {
   const day = text.replace(/[T ]00:00(?::00(?:\.0+)?)?$/, "");
-  const date = parseTypedDate(day, DATE_FORMAT, ["Y-m-d", "j.n.Y"]);
+  const date = parseTypedDate(day, format, []) ?? parseTypedDate(day, DATE_FORMAT, ["Y-m-d", "j.n.Y"]);
   return date && formatDate(date, "Y-m-d");
 }
 
