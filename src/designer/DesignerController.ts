@@ -90,6 +90,12 @@ export class DesignerController extends ViewController<{ template: Template }> {
     });
   }
 
+  /** Brings the schema up to date. What names a field that was cut waits for it to be pasted. */
+  updateProperties(): void {
+    const { template } = this;
+    template.updateProperties(template.lastIds.data?.map(({ id }) => id));
+  }
+
   addNewPage(): void {
     this.changePage(() => {
       this.tree.startPage(`Page ${this.canvas.pages.children.length + 1}`);
@@ -105,7 +111,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (template.pages === pages) return;
     Templates.batch(() => {
       template.set(followReferences(template, pages, template.pages));
-      template.updateProperties();
+      this.updateProperties();
       formController.initCalculationEngine();
     });
   }
@@ -117,7 +123,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   /** Opens the editor of a part of the template. The canvas follows what has changed there. */
   async openWindow(alias: EditorAlias): Promise<void> {
     const { template } = this;
-    this.#updateProperties();
+    this.updateProperties();
     const { calculations, conditionalStyles } = template;
     await this.open(alias, { template });
     const isSame = calculations === template.calculations && conditionalStyles === template.conditionalStyles;
@@ -128,7 +134,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   }
 
   async openAttachments(): Promise<void> {
-    this.#updateProperties();
+    this.updateProperties();
     if (formController.current) await showAttachments(formController.current);
   }
 
@@ -191,14 +197,8 @@ export class DesignerController extends ViewController<{ template: Template }> {
   #updateSchema(): void {
     const { template } = this;
     const { keyMap } = template;
-    this.#updateProperties();
+    this.updateProperties();
     template.set(followConverted(template, keyMap));
-  }
-
-  /** What names a field that was cut waits for it to be pasted. */
-  #updateProperties(): void {
-    const { template } = this;
-    template.updateProperties(template.lastIds.data?.map(({ id }) => id));
   }
 
   #notePages(): void {
@@ -277,7 +277,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
   async #leave(): Promise<void> {
     await Promise.resolve(); // editors that are still open end after this, and store what they hold
     const { template } = this;
-    this.#updateProperties();
+    this.updateProperties();
     if (!template.dirty && !template.phantom) await TemplateService.unlock(template);
   }
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { handleErrorsWith } from "../base/events/raise";
+import { separators } from "../base/numbers/numberFormat";
 import { app } from "../core/app";
 import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
@@ -383,6 +384,27 @@ test.each([["c"], ["Size"], ["In cm"]])("a table is grouped by the column that i
   select("_t");
   properties.setProperty("group", typed);
   expect(items()[0].group).toBe("c");
+});
+
+test.each([
+  ["a:1,234", "a:1.234"],
+  ["v:Good", "r:true"],
+  ["b:12:30", "b:12:30"],
+])("what a shortcut fills in is typed as %j, and means the same to everybody", (typed, stored) => {
+  onTestFinished(() => void Object.assign(separators, { decimal: ".", thousands: "," }));
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const radio = { xtype: "radio", key: "r", boxLabel: "Good" };
+  const { properties, select, items } = openDesigner([
+    pageOf([
+      { xtype: "shortcut" },
+      { xtype: "numberfield", key: "a", decimalPrecision: 3 },
+      { xtype: "textfield", key: "b" },
+      { xtype: "radiogroup", key: "v", shallow: true, items: [radio] },
+    ]),
+  ]);
+  select("_shortcut");
+  properties.setProperty("defaultValue", typed);
+  expect(items()[0].defaultValue).toBe(stored);
 });
 
 test("a drag moves the selection by one offset, or only the component that isn't in it", () => {

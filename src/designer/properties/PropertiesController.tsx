@@ -1,5 +1,6 @@
 import { action, observableRef } from "mobx";
 import type { ReactNode } from "react";
+import { controlType } from "../../base/templates/controlTypes";
 import type { Repeater } from "../../base/templates/KeyMapRow";
 import { html } from "../../base/text/html";
 import type { FileRef } from "../../data/files/FileRef";
@@ -17,6 +18,7 @@ import { UI } from "../../ui/UI";
 import type { Descriptors } from "../catalog/descriptors";
 import { descriptorsFor } from "../catalog/descriptorsFor";
 import type { DesignerController } from "../DesignerController";
+import { entryOfText } from "../editors/enteredValue";
 import { NodeSelector } from "../filter/NodeSelector";
 import type { FormEditorNode } from "../page/FormEditorNode";
 import { pickAtOnce } from "./pickAtOnce";
@@ -83,10 +85,11 @@ export class PropertiesController {
       return;
     }
     const nodes = this.#editable;
+    if (name === "value" || name === "defaultValue") this.designer.updateProperties();
     this.designer.changePage(() => {
       for (const node of nodes) {
         if (name === "layout_type") this.#layOut(node, value);
-        else node.configure({ [name]: name === "group" ? columnKey(node, value) : value });
+        else node.configure({ [name]: this.#settingOf(node, name, value) });
         const xtype = name === "multiline" ? NodeSelector.selectNodeType(node) : node.xtype;
         if (xtype !== node.xtype) node.switchType(xtype);
       }
@@ -116,7 +119,7 @@ export class PropertiesController {
   #setSource(typed: string): void {
     const { template } = this.designer;
     const keys = this.#editable.flatMap(({ dataKey }) => dataKey ?? []);
-    template.updateProperties();
+    this.designer.updateProperties();
     const source = template.keyMap.some(({ key }) => key === typed)
       ? typed
       : template.translateKey(typed, "name", "key");
@@ -124,6 +127,19 @@ export class PropertiesController {
     this.designer.changePage(change, { schema: true });
     const isKept = template.repeaters.some(({ from }) => from === source);
     if (source && !isKept) UI.ghostMsg(html`No field "${typed}" can be repeated here.`);
+  }
+
+  /** Values are kept as documents hold them. */
+  #settingOf(node: FormEditorNode, name: string, typed: unknown): unknown {
+    if (typeof typed !== "string") return typed;
+    const { template } = this.designer;
+    if (name === "group") return columnKey(node, typed);
+    if (name === "value" && controlType(node.xtype).proposals)
+      return entryOfText(node.dataKey ?? "", typed, template)?.v ?? typed;
+    if (name !== "defaultValue") return typed;
+    const [, key = "", text = ""] = /^([^:]+):(.*)$/s.exec(typed) ?? [];
+    const entry = entryOfText(key, text, template);
+    return entry ? `${entry.k}:${entry.v}` : typed;
   }
 
   /** What the bound list is called now; components keep the name under which it was chosen. Nothing for several lists. */
@@ -160,7 +176,7 @@ export class PropertiesController {
     if (!alias) return;
     const { designer } = this;
     const { template } = designer;
-    template.updateProperties();
+    designer.updateProperties();
     const picked = await designer.open(alias, { propName, template, nodes: this.#editable });
     if (picked) designer.changePage(picked.apply, { schema: true });
   }

@@ -33,6 +33,21 @@ test("radio buttons without names exclude each other, too", () => {
   expect([first.value, second.value, group.value, group.isValid()]).toEqual([false, true, null, true]);
 });
 
+test.each([
+  ["good", true, [true, false], "g"],
+  ["g", true, [true, false], "g"],
+  ["Bad", true, [false, true], null],
+  ["Ugly", false, [false, false], null],
+])("of radio buttons, the text %j chooses the one with this label or name", (text, fits, checked, value) => {
+  const items = [
+    { boxLabel: "<b>Good</b>", keyName: "g" },
+    { boxLabel: "Bad", key: "k" },
+  ];
+  const group = create("radiogroup", { items });
+  expect(group.paste(text)).toBe(fits);
+  expect([group.children.map((box) => box.value), group.value]).toEqual([checked, value]);
+});
+
 test("a group of boxes lists what the checked ones stand for", () => {
   const sizes = ["s", "m", "l"].map((inputValue) => ({ inputValue }));
   const group = create("checkboxgroup", { items: sizes, value: ["s"] });

@@ -1,4 +1,6 @@
 import { compareStructural } from "mobx";
+import { plainText } from "../../base/text/plainText";
+import { searchable } from "../../base/text/searchFor";
 import { type Component, createStored, optional, registerType, type Settings, settings } from "../Component";
 import { BaseField } from "./BaseField";
 import { type Checkbox, Radio } from "./Checkbox";
@@ -82,6 +84,16 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
 export class RadioGroup extends CheckboxGroup {
   protected override createBox(item: Readonly<Settings>): Checkbox {
     return super.createBox({ xtype: "radio", ...item });
+  }
+
+  /** A text names a button by its label, or by what is stored for it. */
+  override paste(text: string): boolean {
+    const wanted = searchable(text.trim());
+    if (!wanted) return super.paste(text);
+    const namesOf = (box: Checkbox) => [box instanceof Radio && box.choice, box.boxLabel].map(plainText);
+    const named = this.children.find((box) => namesOf(box).some((name) => searchable(name) === wanted));
+    named?.setValue(true);
+    return named !== undefined;
   }
 
   protected override boxChanged(chosen: Checkbox): void {

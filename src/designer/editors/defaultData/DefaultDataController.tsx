@@ -2,23 +2,19 @@ import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
 import { compareDataKeys } from "../../../base/entries/dataKeys";
-import { roundTo } from "../../../base/numbers/decimals";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
 import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { nameDataSets } from "../../../base/templates/nameDataSets";
-import type { PageComponent } from "../../../base/templates/PageComponent";
-import { placesOf } from "../../../base/templates/placesOf";
-import { radioButtons, unnamedButton } from "../../../base/templates/radioButtons";
+import { radioButtons } from "../../../base/templates/radioButtons";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
 import type { DataSet } from "../../../data/templates/AbstractTemplate";
 import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
-import { formatValue } from "../../../forms/valueGrid/ValueRow";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../../ui/grid/columns/kinds/checkColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
@@ -26,8 +22,9 @@ import { RowSelection } from "../../../ui/grid/selection/RowSelection";
 import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
+import { entryOfText } from "../enteredValue";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
-import { followingDetails, valueOfChoice } from "./followingDetails";
+import { followingDetails } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
@@ -190,32 +187,23 @@ export class DefaultDataController extends ViewController<{ template: Template }
     );
     const spell = ownSpelling(entered.flatMap(({ k, v }) => (this.#isNumberField(k) ? String(v) : [])));
     for (const row of entered) {
-      const { k, forceString } = row;
-      const text = String(row.v);
-      const type = this.#typeOf(k);
-      const value = valueToStore(
-        { v: type === "number" ? spell(text) : text, forceString },
-        type === "number",
-      );
-      const field = findFirstPageComponent(this.template.pages, removeKeyIndices(k));
-      const choice = valueOfChoice(k, text, this.template);
-      const button = field && unnamedButton(field, text);
-      if (button) this.#chooseButton(row, field, button);
-      else if (choice !== undefined)
-        row.set({ v: choice, forceString: rowOf({ k, v: choice }, type === "number").forceString });
-      else if (type === "number" && typeof value === "number" && field)
-        row.set({ v: roundTo(value, placesOf(field)) });
-      else if (type === "date" || type === "time") row.set({ v: formatValue(text, type) ?? text });
+      const entry = entryOfText(row.k, String(row.v), this.template, spell);
+      if (!entry) continue;
+      const { k, v } = entry;
+      if (k !== row.k) this.#chooseButton(row, entry);
+      else if (typeof v !== "number" || !row.forceString)
+        row.set({ v, forceString: rowOf(entry, this.#isNumberField(k)).forceString });
     }
   }
 
   /** The row becomes that of the button, in the place of any other one of its group. */
-  #chooseButton(row: EntryRow, group: PageComponent, { k, v }: DataEntry): void {
+  #chooseButton(row: EntryRow, { k, v }: DataEntry): void {
     const { source } = this.entries;
-    const place = row.k.slice(0, row.k.lastIndexOf(".") + 1);
-    const buttons = radioButtons(group)?.map(({ key }) => place + key);
+    const group = findFirstPageComponent(this.template.pages, removeKeyIndices(row.k));
+    const place = k.slice(0, k.lastIndexOf(".") + 1);
+    const buttons = group && radioButtons(group)?.map(({ key }) => place + key);
     source.remove(source.records.filter((other) => buttons?.includes(other.k)));
-    row.set({ k: place + k, v });
+    row.set({ k, v });
   }
 
   #bringDetails({ data }: SetRow): void {

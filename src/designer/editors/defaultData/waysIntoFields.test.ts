@@ -8,7 +8,7 @@ import { pasteRows } from "../../../forms/controls/rows/pasteRows";
 import type { Table } from "../../../forms/controls/tables/Table";
 import { openTestForm } from "../../../forms/runtime/testing/openTestForm";
 import type { BaseField } from "../../../ui/fields/BaseField";
-import { pageOf, templateOf } from "../../testing/openDesigner";
+import { openDesigner, pageOf, templateOf } from "../../testing/openDesigner";
 import { DefaultDataController } from "./DefaultDataController";
 
 beforeEach(() => setClock(new ManualClock()));
@@ -70,6 +70,14 @@ const ways: Record<string, (texts: readonly string[]) => unknown[]> = {
     editor.entries.clipboard.putCellData(texts.map((text, at) => `${keys[at]}\t${text}`).join("\n"));
     editor.addItem("none");
     return template.defaultData[0].data.filter(({ k }) => keys.includes(k)).map(({ v }) => v);
+  },
+  "typed as what a template proposes"(texts) {
+    const { properties, select, items } = openDesigner([pageOf(fields)]);
+    return texts.map((text, at) => {
+      select(`_${keys[at]}`);
+      properties.setProperty("value", text);
+      return items()[at].value;
+    });
   },
 };
 

@@ -3,6 +3,7 @@ import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
+import { Lists } from "../../../data/lists/Lists";
 import { Templates } from "../../../data/templates/Templates";
 import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
@@ -148,6 +149,21 @@ test.each([
     expect(after.find<BaseField>("extra").getValue()).toEqual(before.find<BaseField>("extra").getValue());
   },
 );
+
+test.each(["R", "Red"])("a shortcut that names %s fills in that item of a list", async (named) => {
+  const items = [{ id: "1", t: "Red", v: "R" }];
+  Lists.loadData([{ id: "l", listId: "l", valueField: true, items }]);
+  const { find, document } = openTestForm(
+    [
+      { xtype: "combo", key: "color", itemId: "_color" },
+      { xtype: "shortcut", itemId: "_go", destination: "_box", defaultValue: `color:${named}` },
+      { xtype: "container", itemId: "_box", hidden: true },
+    ],
+    { template: { lists: [{ key: "_color", type: "user", listId: "l" }] } },
+  );
+  await press(find("_go"));
+  expect([document.getValue("color"), document.getValue("color-display")]).toEqual(["R", "Red"]);
+});
 
 const mergeResult = { form: {}, forms: [{}], createRemote: false };
 

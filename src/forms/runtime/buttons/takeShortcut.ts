@@ -1,12 +1,16 @@
 import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { wait } from "../../../base/dates/clock";
+import { isEmpty } from "../../../base/values/isEmpty";
 import type { Template } from "../../../data/templates/Template";
 import type { Component } from "../../../ui/Component";
+import { RadioGroup } from "../../../ui/fields/CheckboxGroup";
+import { ComboBox } from "../../../ui/fields/ComboBox";
 import { reveal } from "../../../ui/reveal";
 import { takesValue } from "../../controls/kinds";
 import { Repeatable } from "../../controls/rows/Repeatable";
 import { Table } from "../../controls/tables/Table";
 import { isOpenToFilling } from "../autoFill";
+import { choiceFor } from "../capture/valueButtons";
 import type { OpenForm } from "../OpenForm";
 
 /** Where a shortcut leads; a row of a table has no component of its own. */
@@ -61,7 +65,10 @@ function readDefault(defaultValue: unknown): { name?: string; value?: string } {
 function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): void {
   const { name, value } = readDefault(defaultValue);
   const field = name && form.fields.getField(keyInRow(destination.keyPath, name));
-  if (field && takesValue(field) && isOpenToFilling(form, field)) field.setValue(value);
+  if (!field || !value || !takesValue(field) || !isOpenToFilling(form, field)) return;
+  if (field instanceof RadioGroup) return void field.paste(value);
+  const choice = field instanceof ComboBox ? choiceFor(field, value) : undefined;
+  field.setValue(isEmpty(choice) ? value : choice);
 }
 
 function showPageOf(form: OpenForm, destination: Component): void {

@@ -57,20 +57,19 @@ function targetOf(form: OpenForm, button: Component): BaseField | undefined {
   return target instanceof BaseField && !target.isReadOnly && !target.isDisabled ? target : undefined;
 }
 
-/**
- * What a text stands for in a field: the item of its list that has this value, else what it would be if the user had pasted
- * it. Nothing, and the user is told, when it doesn't fit.
- */
+/** What a text stands for in a field. Nothing, and the user is told, when it doesn't fit. */
 function meantBy(target: BaseField, text: string): unknown {
-  const value = target instanceof ComboBox && isChoice(target, text) ? text : target.valueOfPasted(text);
+  const value = target instanceof ComboBox ? choiceFor(target, text) : target.valueOfPasted(text);
   if (!isEmpty(value)) return value;
   UI.ghostMsg(html`"${text}" doesn't fit this field.`);
   return undefined;
 }
 
-function isChoice(list: ComboBox, value: string): boolean {
-  const item = list.findRecordByValue(value);
-  return item !== undefined && list.isOffered(item) && list.isChoosable(item);
+/** The item of a list that has this value, else what the text would be if the user had pasted it. */
+export function choiceFor(list: ComboBox, text: string): unknown {
+  const item = list.findRecordByValue(text);
+  const isChoice = item && list.isOffered(item) && list.isChoosable(item);
+  return isChoice ? text : list.valueOfPasted(text);
 }
 
 function describe({ latitude, longitude, accuracy }: geolocation.Fix, format: unknown): string {
