@@ -63,6 +63,8 @@ export interface MergeResult {
   forms: readonly Form[];
 }
 
+type MergeBody = MergeOrigin & MergeOptions & Pick<MergeRequest, "prefillData">;
+
 interface MergeAnswer {
   createAsParent?: boolean;
   createRemote?: boolean;
@@ -94,7 +96,7 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   }
 }
 
-function wholeRequest({ forms, mergeOptions, plucks, rowNames }: MergeRequest): MergeOrigin {
+function wholeRequest({ forms, mergeOptions, plucks, rowNames }: MergeRequest): MergeBody {
   const row = plucks ? rowOf(plucks[0], rowNames) : {};
   return { formIds: forms.map(({ formId }) => formId), ...row, ...mergeOptions };
 }
@@ -104,7 +106,7 @@ function rowOf(pluck: string, rowNames?: RowNames): Pick<MergeOrigin, "pluck" | 
 }
 
 /** One document can give one for each of its rows. Several give one each, all from the same row. */
-function batchRequests({ forms, mergeOptions, plucks, rowNames, prefillData }: MergeRequest): MergeOrigin[] {
+function batchRequests({ forms, mergeOptions, plucks, rowNames, prefillData }: MergeRequest): MergeBody[] {
   const prefill = prefillData?.length ? { prefillData } : {};
   const rows = plucks?.length ? plucks.map((pluck) => rowOf(pluck, rowNames)) : [{}];
   return forms.flatMap(({ formId }) =>
@@ -119,12 +121,17 @@ function batchRequests({ forms, mergeOptions, plucks, rowNames, prefillData }: M
 
 /** Requests that fail have been reported, and are left out. */
 async function sendAll(
-  bodies: readonly MergeOrigin[],
+  bodies: readonly MergeBody[],
   { progress, isCancelled, onFailure }: MergeRequest,
 ): Promise<MergeAnswer[]> {
   for (const _ of bodies) progress?.("+");
   const requests = bodies.map((jsonData) =>
-    Request.post<MergeAnswer>({ url: "form/merge/", jsonData, once: true, isHeldBack: isCancelled }),
+    Request.post<MergeAnswer>({
+      url: "form/merge/",
+      jsonData,
+      once: creationIn(jsonData),
+      isHeldBack: isCancelled,
+    }),
   );
   const outcomes = await Promise.allSettled(
     requests.map((request) => request.finally(() => progress?.("-"))),
@@ -134,6 +141,12 @@ async function sendAll(
     if (outcome.reason || !isCancelled?.()) onFailure?.(bodies[index], outcome.reason);
     return [];
   });
+}
+
+/** Names what is created. Who tries one of a batch again, alone, isn't asked for values to start with, nor for partners. */
+function creationIn(body: MergeBody): string {
+  const { prefillData, syncTo = [], ...rest } = body;
+  return JSON.stringify({ ...rest, syncTo });
 }
 
 /** A document whose files don't all arrive is left out. */

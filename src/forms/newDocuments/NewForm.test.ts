@@ -141,7 +141,7 @@ test.each([
 test("a batch names the rows that failed, and asks for them again under the same key", async () => {
   const keys: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [] };
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
-  vi.spyOn(UI, "confirm").mockResolvedValue(true);
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(true);
   vi.spyOn(Progress, "open").mockReturnValue({ update() {}, end() {} } as never);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
   vi.stubGlobal("fetch", async (_url: string, { body, headers }: RequestInit) => {
@@ -151,8 +151,20 @@ test("a batch names the rows that failed, and asks for them again under the same
     return Response.json({ createRemote: true, form: { formId: "new" } });
   });
   const batch = { forms: sources(1), plucks: Object.keys(keys), mergeOptions: {}, isBatchCreate: true };
-  await NewForm.createFromOptions(batch);
+  await NewForm.createFromOptions({
+    ...batch,
+    mergeOptions: { syncTo: [] },
+    prefillData: [{ k: "a", v: 1 }],
+  });
   await NewForm.createFromOptions(batch);
   expect(alert.mock.lastCall?.[1]).toMatch(/^1 document created and uploaded.*<br>Row 4$/);
   expect(Object.values(keys).map((sent) => new Set(sent).size)).toEqual([2, 1]);
+
+  confirm.mockResolvedValue(false);
+  await NewForm.createFromOptions({ ...batch, mergeOptions: { syncTo: ["agent", "factory", "lab"] } });
+  expect(confirm.mock.calls.map(([, question]) => question)).toEqual([
+    "Create 2 new documents?",
+    "Create 2 new documents?",
+    "Create 6 new documents?",
+  ]);
 });

@@ -28,8 +28,9 @@ export async function createFromOptions(options: NewFormOptions): Promise<MergeR
   return result;
 }
 
-async function confirmBatch({ forms, plucks }: NewFormOptions): Promise<boolean> {
-  const count = forms.length > 1 ? forms.length : (plucks?.length ?? 0);
+async function confirmBatch({ forms, plucks, mergeOptions }: NewFormOptions): Promise<boolean> {
+  const origins = forms.length > 1 ? forms.length : (plucks?.length ?? 0);
+  const count = origins * (mergeOptions.syncTo?.length || 1); // each partner gets one of its own
   return count > 0 && UI.confirm("Please Confirm", `Create ${counted(count, "new document")}?`);
 }
 
