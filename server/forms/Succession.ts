@@ -63,6 +63,10 @@ export class Succession {
         this.#replaced.push(form);
   }
 
+  replaces(formId: string): boolean {
+    return this.#replaced.some((form) => form.formId === formId);
+  }
+
   /** Stores a successor, with what belonged to its forerunners. */
   create(writer: FormWriter, content: FormContent, formId = newId(), beside: Beside = {}): Form {
     if (this.#hasHistory && !this.#successor)
@@ -170,13 +174,15 @@ export class Succession {
   }
 }
 
-/** Tells the tags that keep a document or some of its values from people, or open it to them. */
+/** Tells the tags that keep a document or some of its values from people, or open it to them, also after an edit. */
 function decidingTags({ templates, roles, tags }: Store, templateId: string): (tagId: string) => boolean {
   const template = templates.get(templateId);
   const restricting = template ? restrictingTags(template) : [];
   const conditions = roles.all().flatMap(({ restrictor }) => restrictor?.segments ?? []);
   const named = conditions.flatMap(({ data }) => data.flatMap(({ k, v }) => (k === "$tag" ? v : [])));
-  return (tagId) =>
-    restricting.includes(tagId) ||
-    named.some((name) => isSame(tagId, name) || isSame(tags.get(tagId)?.name, name));
+  return (tagId) => {
+    const tag = tags.get(tagId);
+    const isNamed = named.some((name) => isSame(tagId, name) || isSame(tag?.name, name));
+    return restricting.includes(tagId) || (isNamed && !tag?.clearOnEdit);
+  };
 }

@@ -8,47 +8,57 @@ import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
 import { derivedIn } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
-import { type KeyMapper, keyMapper, type MergeInput, madeOfAll } from "./mergeForms.ts";
+import { type KeyMapper, keyMapper, type MergeInput, madeOfAll, mergeForms } from "./mergeForms.ts";
 import { mix, nothing } from "./mix.ts";
 import { filledKeys, revealing } from "./Sight.ts";
+import type { Succession } from "./Succession.ts";
 
 type Making = Omit<MergeInput, "sources" | "origin"> & { origin: Template };
 
-interface Readers extends Pick<FormContent, "tags" | "begunWith"> {
+interface Readers extends Pick<FormContent, "begunWith"> {
   /** The partners that get one each. */
   partnerIds: readonly string[];
-  isReplacing: boolean;
+  /** How the new document takes the place of the others; nothing where it is to stand beside them. */
+  succession?: Succession;
 }
 
 /**
- * What goes into a new document: nothing that its readers don't see where it comes from. Documents give way with all that they
- * hold, also what is hidden from whoever does it, or not at all.
+ * Puts together what goes into a new document: nothing that its readers don't see where it comes from. What is hidden from its
+ * maker goes along only where all documents give way, so that nobody has it twice, or without its tags.
  */
-export function contentsFor(
+export function mergeFor(
   access: FormAccess,
   sources: Form[],
-  { origin, relation, target, pluck }: Making,
-  { tags, partnerIds, begunWith, isReplacing }: Readers,
+  making: Making,
+  { partnerIds, begunWith, succession }: Readers,
 ) {
+  const { origin, relation, target, pluck } = making;
   const mapKey = keyMapper(relation, target, pluck);
-  const made = { templateId: target.templateId, tags };
-  const heirs = isReplacing ? sources.flatMap(partnersOf) : [];
-  const isRevealed = revealing(access, sources, made, partnerIds, heirs);
-  const goesOn = (key: string) => !isRevealed(key, mapKey(key));
-  const givesWay = isReplacing && sources.every(({ content }) => filledKeys(content).every(goesOn));
   const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-  const making = { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden: givesWay };
-  const contents = shownContents(sources, making, { begunWith });
-  // Between the values of documents that give way, somebody has still to choose.
-  if (givesWay) return { contents, givesWay };
-  // Where they stay, so do their tags.
-  const staysBehind = isReplacing
-    ? revealing(access, sources, { ...made, tags: [] }, partnerIds)
-    : isRevealed;
-  const visible = contents.map((content, place) =>
-    mix(access.shown(sources[place], content), nothing, (key) => staysBehind(key, mapKey(key))),
-  );
-  return { contents: visible.map(firstContents), givesWay };
+  const merged = (contents: FormContent[]) => mergeForms({ ...making, sources: contents });
+  const shown = (keepsHidden: boolean) =>
+    shownContents(sources, { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden }, { begunWith });
+  const revealed = (tags: string[], heirs: string[] = []) => {
+    const isRevealed = revealing(access, sources, { templateId: target.templateId, tags }, partnerIds, heirs);
+    return (key: string) => isRevealed(key, mapKey(key));
+  };
+  if (succession) {
+    const isRevealed = revealed(Object.keys(succession.taggedBy), sources.flatMap(partnersOf));
+    // Between the values of documents that give way, somebody has still to choose.
+    const contents = shown(true);
+    const whole = merged(contents);
+    const replacesAll = sources.every(({ formId }) => succession.replaces(formId));
+    const holdsAll = (form: Form) =>
+      access.restrictionOf(form).hiddenKeysOf(form.content).length === 0 ||
+      (replacesAll && holdsHidden(access, form, whole, making));
+    if (sources.every((form) => !filledKeys(form.content).some(isRevealed) && holdsAll(form)))
+      return { contents, merged: whole, givesWay: true };
+  }
+  const staysBehind = revealed([]);
+  const contents = shown(false)
+    .map((content, place) => mix(access.shown(sources[place], content), nothing, staysBehind))
+    .map(firstContents);
+  return { contents, merged: merged(contents), givesWay: false };
 }
 
 /** The places where a document was filled in, under the keys that their fields have in a new one. */
@@ -58,11 +68,8 @@ export function markersIn({ content }: Form, mapKey: KeyMapper): LocationMarker[
   );
 }
 
-/**
- * Whether the new document has all that a source hides from its maker. Of several hidden values, one goes on: a document with
- * another one stays, for somebody who can choose.
- */
-export function holdsHidden(
+/** Whether the new document has all that a source hides from its maker: of several hidden values, somebody else has to choose one. */
+function holdsHidden(
   access: FormAccess,
   { content }: Form,
   { data, files }: Pick<FormContent, "data" | "files">,

@@ -10,7 +10,7 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
-import { contentsFor, holdsHidden, markersIn } from "./contentsFor.ts";
+import { markersIn, mergeFor } from "./contentsFor.ts";
 import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
@@ -18,6 +18,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { Succession } from "./Succession.ts";
+import { successorKeys } from "./successorKeys.ts";
 
 export const TOO_LONG =
   "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
@@ -59,9 +60,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   // Children and partners need a document that exists, so the server keeps those at once.
   const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
-  const tags = isReplacing
-    ? Object.keys(new Succession(access, target.templateId, sources, { partnerIds }).taggedBy)
-    : [];
+  const replacing = { partnerIds, keysOf: successorKeys(store, target.templateId, targetId) };
+  const succession = isReplacing ? new Succession(access, target.templateId, sources, replacing) : undefined;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
   const {
@@ -71,9 +71,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
   const takesPlace = isReplacing && sources.length === 1;
   const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
-  const readers = { tags, partnerIds, begunWith, isReplacing };
-  const { contents, givesWay } = contentsFor(access, sources, wanted, readers);
-  const merged = mergeForms({ ...wanted, sources: contents });
+  const readers = { partnerIds, begunWith, succession };
+  const { contents, merged, givesWay } = mergeFor(access, sources, wanted, readers);
+  const tags = givesWay ? Object.keys(succession?.taggedBy ?? {}) : [];
   if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
     throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
   const proposed = defaultsFor(
@@ -105,7 +105,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
-  const replaced = givesWay ? sources.filter((source) => holdsHidden(access, source, merged, wanted)) : [];
   const content: FormContent = {
     templateId: target.templateId,
     begunWith,
@@ -115,7 +114,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     lastChange: now,
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
-    replaceFormIds: replaced.map(({ formId }) => formId),
+    replaceFormIds: givesWay ? formIds : [],
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,

@@ -54,8 +54,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
     return receiveChangedForm(writer, known.formId, { ...sent, lastChange });
   }
 
-  const given = sent.replaceFormIds?.length ? givenTo(access, sent) : undefined;
-  const succession = successionFor(access, sent, given);
+  const { succession, given } = successionFor(access, sent);
   const checked = checkedContent(access, sent);
   const whole = given ? withGiven(access, checked, given, Object.keys(succession.taggedBy)) : checked;
   const content = withPresentResults(access, whole, sent);
@@ -167,18 +166,34 @@ function withGiven(access: FormAccess, content: FormContent, given: Given, tags:
 
 /**
  * Its `sortDate` says when a document was made from others: one that has changed since, or is being edited, stays, or the change
- * would be lost. So does one with hidden values that nobody has handed on.
+ * would be lost. So does one that isn't all open, where nobody has handed on what is hidden or locked. What was hidden comes
+ * along only where all give way.
  */
-function successionFor(access: FormAccess, sent: SentForm, given: Given | undefined): Succession {
+function successionFor(access: FormAccess, sent: SentForm): { succession: Succession; given?: Given } {
   const { store } = access;
   const { templateId, replaceFormIds, sortDate, relationshipId = "" } = sent;
+  const given = givenSuccessor(access, sent);
   const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
+  const isOpen = (form: Form) => {
+    const restriction = access.restrictionOf(form);
+    return filledKeys(form.content).every((key) => restriction.isOpen(key));
+  };
   const holdsMore = (form: Form) =>
     form.lockedBy !== undefined ||
     Date.parse(store.formVersions.lastOrder("form", form.formId) ?? "") > Date.parse(sortDate ?? "") ||
-    (!given?.withheld && access.restrictionOf(form).hiddenKeysOf(form.content).length > 0);
+    (!given?.withheld && !isOpen(form));
   const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
-  return new Succession(access, templateId, forerunners, { keysOf, holdsMore });
+  const succession = new Succession(access, templateId, forerunners, { keysOf, holdsMore });
+  const isWhole = !given?.withheld?.length || given.replaceFormIds?.every((id) => succession.replaces(id));
+  return isWhole ? { succession, given } : { succession: new Succession(access, templateId, []) };
+}
+
+/** What the server has put into the successor of the same documents; nothing where something else is sent in its place. */
+function givenSuccessor(access: FormAccess, sent: SentForm): Given | undefined {
+  const { templateId, replaceFormIds = [] } = sent;
+  const given = replaceFormIds.length ? givenTo(access, sent) : undefined;
+  const isMeant = given?.templateId === templateId && isSameData(given.replaceFormIds, replaceFormIds);
+  return isMeant ? given : undefined;
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */

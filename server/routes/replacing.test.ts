@@ -84,11 +84,14 @@ test.each([true, false])(
       ...{ userRoleIds, isBlacklist: true, keyRestrictions: hidden },
     });
     const locationMarkers = [{ key: "terms", location: { coordinates: [1, 60] } }];
-    const sent = { templateId: source, data: [{ k: "terms", v: "Kickback" }], locationMarkers };
-    const { formId } = (await admin.post("form/", sent)).json;
+    const created = (await inspector.post("form/", { templateId: source })).json;
+    const { formId } = created;
+    const data = [{ k: "terms", v: "Kickback" }];
+    await admin.put(`form/${formId}`, { ...created, data, locationMarkers });
     const { form, forms } = (await inspector.post("form/merge/", { formIds: [formId], templateId: target }))
       .json;
-    if (form) await admin.put(`template/${target}/settings/accessrestrictions`, null); // hidden no longer
+    for (const templateId of form ? [source, target] : [])
+      await admin.put(`template/${templateId}/settings/accessrestrictions`, null); // hidden no longer
     const successor = forms?.[0] ?? (await inspector.post("form/", form)).json;
     expect((await admin.get(`form/${successor.formId}`)).json).toMatchObject({
       data: [{ k: "cost", v: "Kickback" }],
@@ -126,11 +129,18 @@ test("a successor belongs to whom its document belonged, and keeps the tags that
   const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential" }] }] };
   const { roleId } = (await admin.post("account/role/", { name: "Reader", view: "Own", restrictor })).json;
   const templateId = await newTemplate({}, { createRemote: true });
-  const source = await newDocument(templateId);
-  await admin.put(path, { userRoleIds: [roleId] });
-  const successor = await replace([source], templateId, admin);
-  expect((await inspector.get(`form/${successor}`)).status).toBe(200);
-  await admin.put(path, { userRoleIds: [examples.inspectorRole.roleId] });
+  const replaceAsReader = async () => {
+    const source = await newDocument(templateId);
+    await admin.put(path, { userRoleIds: [roleId] });
+    const successor = await replace([source], templateId, admin);
+    const { status } = await inspector.get(`form/${successor}`);
+    await admin.put(path, { userRoleIds: [examples.inspectorRole.roleId] });
+    return status;
+  };
+  expect(await replaceAsReader()).toBe(200);
+  await admin.put(`tag/${tagId}`, { clearOnEdit: true }); // says something of the former document only
+  expect(await replaceAsReader()).toBe(404);
+  await admin.put(`tag/${tagId}`, { clearOnEdit: false });
   await admin.delete(`account/role/${roleId}`);
 });
 
@@ -199,12 +209,35 @@ test("a template that the user can unveil with a tag gets no hidden values, and 
   expect([await valuesOf(source), await valuesOf(successor)]).toEqual([["Kickback"], []]);
 });
 
-test("hidden values go on into another template that hides them; a document whose values find no place stays", async () => {
+test("hidden values go on into another template that hides them; documents stay where one can't take them all", async () => {
   const templateId = await newTemplate({});
-  const sources = [await newDocument(templateId), await newDocument(templateId, "Rebate")];
-  const successor = await replace(sources, await newTemplate({}));
-  const left = await Promise.all([...sources, successor].map((formId) => valuesOf(formId)));
-  expect(left).toEqual([undefined, ["Rebate"], ["Kickback"]]);
+  const replaced = async (...terms: string[]) => {
+    const sources = await Promise.all(terms.map((each) => newDocument(templateId, each)));
+    const successor = await replace(sources, await newTemplate({}));
+    return Promise.all([...sources, successor].map((formId) => valuesOf(formId)));
+  };
+  expect(await replaced("Kickback", "Kickback")).toEqual([undefined, undefined, ["Kickback"]]);
+  expect(await replaced("Kickback", "Rebate")).toEqual([["Kickback"], ["Rebate"], []]);
+});
+
+test.each<[string, (source: string) => object | Promise<object>]>([
+  [
+    "has changed",
+    async (source) => {
+      const { admin } = examples;
+      await admin.put(`form/${source}`, { ...(await admin.get(`form/${source}`)).json, title: "Changed" });
+      return {};
+    },
+  ],
+  ["isn't named", () => ({ replaceFormIds: ["6b334101734634d07faaf1a2"] })],
+  ["has another template", async () => ({ templateId: await newTemplate({ tagIds: ["Other"] }) })],
+])("what is hidden in a document that %s comes to light in none", async (_, change) => {
+  const templateId = await newTemplate({ tagIds: [tagId] });
+  const source = await newDocument(templateId);
+  const { inspector } = examples;
+  const { form } = (await inspector.post("form/merge/", { formIds: [source], templateId })).json;
+  const { formId } = (await inspector.post("form/", { ...form, ...(await change(source)) })).json;
+  expect([await valuesOf(source), await valuesOf(formId)]).toEqual([["Kickback"], []]);
 });
 
 test("thousands of hidden values go on into a successor, and hold nobody up", async () => {
