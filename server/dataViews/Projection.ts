@@ -105,7 +105,7 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    const present = reader?.read(content) ?? content.data;
+    const present = reader?.read({ ...form, content }) ?? content.data;
     const stored = new Set(present.map(({ k }) => k));
     for (const entry of present) {
       const { k, v } = entry;

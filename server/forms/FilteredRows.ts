@@ -32,7 +32,7 @@ export class FilteredRows {
     };
     const readings = this.readingsNow();
     const isMet = this.memory.recall(name, rows, (form) =>
-      meetsConditions(judgedContent(readings, form.content), restrictor, {
+      meetsConditions(judgedContent(readings, form), restrictor, {
         today,
         tags: tagsOn(known, form, readerId),
         secrets: secretKeys[form.content.templateId],

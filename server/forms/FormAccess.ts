@@ -290,7 +290,7 @@ export class FormAccess {
     if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
-    const judged = role.restrictor?.segments?.length ? judgedContent(store, content) : content;
+    const judged = role.restrictor?.segments?.length ? judgedContent(store, form) : content;
     return this.#daysFor(right, form).some((today) =>
       meetsConditions(judged, role.restrictor, { today, tags, secrets }),
     );

@@ -78,9 +78,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         const present = this.#at(seq);
         return present && this.#hasTextsOf(present, known) ? known : present;
       },
-      valuesOf: (content) => {
-        const template = readings.templates.get(content.templateId);
-        return template ? shownValues(template)(content) : content.data;
+      valuesOf: (form) => {
+        const template = readings.templates.get(form.content.templateId);
+        return template ? shownValues(template)(form) : form.content.data;
       },
     });
   }
@@ -95,8 +95,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     };
     for (const [name, pattern] of Object.entries(onceIndexedOtherwise))
       once(name, () => this.texts.renew(pattern));
-    // They lacked what templates propose, and what fields of another type make of values.
-    once("formProposals", () => {
+    // They lacked what tables add up, and had what fields repeated of mere proposals.
+    once("formTotals", () => {
       for (const { templateId } of this.readings.templates.all()) this.texts.renewOf(templateId);
     });
   }

@@ -6,7 +6,7 @@ import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Database } from "../store/Database.ts";
 import { allOf, anyOf, type Sql, sql } from "../store/sql.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 
 /**
  * In characters: so much of a document's texts is indexed with it. The rest follows in portions, as a megabyte takes a third
@@ -43,7 +43,7 @@ export class FormTexts {
       /** The document in a row. If the known one still has its texts, it spares the look at long values. */
       read(seq: number, known?: Form): Form | undefined;
       /** What its template makes of its values. */
-      valuesOf(content: FormContent): DataEntry[];
+      valuesOf(form: Form): DataEntry[];
     },
   ) {
     database.define(
@@ -177,7 +177,7 @@ export class FormTexts {
   }
 
   #index(form: Form, seq: number): void {
-    const texts = textsOf(form, this.documents.valuesOf(form.content));
+    const texts = textsOf(form, this.documents.valuesOf(form));
     const json = JSON.stringify(texts);
     if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
     this.remove(seq);

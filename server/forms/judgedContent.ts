@@ -3,7 +3,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 
 /** What says how a document reads. */
 export interface Readings {
@@ -12,10 +12,14 @@ export interface Readings {
 }
 
 /** A document as the conditions of roles judge it: by what it shows, which can be more than is stored. */
-export function judgedContent({ templates, lists }: Readings, content: FormContent): FormContent {
+export function judgedContent(
+  { templates, lists }: Readings,
+  form: Pick<Form, "content" | "attachments">,
+): FormContent {
+  const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  return { ...content, data: withPresentItems(shownValues(template)(content), template, lists) };
+  return { ...content, data: withPresentItems(shownValues(template)(form), template, lists) };
 }
 
 /** Items from before their list had short values are stored by their texts, without a name beside them. */

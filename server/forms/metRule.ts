@@ -27,7 +27,7 @@ export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistR
   if (!tenant?.features.watchlist) return false;
   const access = new FormAccess(store, Caller.of(store, user, tenant));
   if (!access.may("view", form)) return false;
-  const content = access.restrictionOf(form).readable(judgedContent(store, form.content));
+  const content = access.restrictionOf(form).readable(judgedContent(store, form));
   const { today } = access.caller;
   return meetsConditions(content, restrictor, { today, tags: tagsOn(store, form, tenantId) });
 }

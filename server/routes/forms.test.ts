@@ -239,7 +239,7 @@ test("results are found by the decimals that their field shows, chosen buttons b
   const buttons = [{ xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" }];
   const items = [
     { xtype: "numberfield", key: "total" },
-    { xtype: "radiogroup", key: "verdict", items: buttons },
+    { xtype: "radiogroup", key: "verdict", shallow: true, items: buttons },
   ];
   const keyMap = [
     { key: "total", type: "number" },

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { Repeater } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
@@ -263,6 +264,47 @@ test("no role covers more documents once a field that it goes by has moved", asy
       expect(present.restrictor.segments[0].data).toHaveLength(3); // one for each place
     }
   await admin.put(path, { ...role, restrictor: null });
+});
+
+test("searches and data views find what a designer makes documents add up and repeat, but no proposal elsewhere", async () => {
+  const { admin } = examples;
+  const size = { ...field("_s", "size"), value: "M" };
+  const fields = [size, ...["order", "again", "size2"].map((key) => field(`_${key}`, key))];
+  const designWith = (summaryType?: string, repeaters: Repeater[] = [], conditionalStyles: object[] = []) => {
+    const columns = [field("_a", "article"), { xtype: "numbercol", itemId: "_q", key: "qty", summaryType }];
+    const table = { xtype: "table", itemId: "_l", key: "lines", columns };
+    const pages = [{ xtype: "page", itemId: "_page", items: [...fields, table] }] as PageComponent[];
+    return { published: true, pages, conditionalStyles, ...rebuildDataSchema({ pages, repeaters }) };
+  };
+  const templateId = await add({ name: "Orders", ...designWith() });
+  const stored = { order: "FO-1", "lines.0.qty": 2.5, "lines.1.qty": 4, "lines.1.article": "Scrap" };
+  await admin.post("form/", { templateId, data: Object.entries(stored).map(([k, v]) => ({ k, v })) });
+  const keys = { again: "again", size2: "size2", total: "lines-qty-sum" };
+  const view = { name: "Orders", projection: { templateProjections: [{ templateId, keys }] } };
+  const { dataViewId } = (await admin.post("dataviews/", view)).json;
+
+  const repeaters = [
+    { from: "order", to: ["again"] },
+    { from: "size", to: ["size2"] },
+  ];
+  const scrap = { rule: '{lines.article} == "Scrap"', fields: ["lines."], config: { hidden: true } };
+  for (const [styles, total] of [
+    [[], 6.5],
+    [[scrap], 2.5],
+  ] as const) {
+    const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+    await admin.put(`template/${templateId}`, { lastChange, ...designWith("sum", repeaters, [...styles]) });
+    const { projection } = (await admin.post("dataviews/query", { dataViewId, format: "flat" })).json;
+    expect(projection.data).toEqual([expect.objectContaining({ again: "FO-1", total })]);
+    expect(projection.data[0]).not.toHaveProperty("size2");
+    await vi.waitFor(async () => {
+      const conditions = ["again:FO-1", `lines-qty-sum:${total}`, "size:M", "size2:M"];
+      const found = conditions.map(async (condition) => {
+        return (await admin.get(`form/?template=${templateId}&fieldValues=${condition}`)).json.total;
+      });
+      expect(await Promise.all(found)).toEqual([1, 1, 1, 0]);
+    });
+  }
 });
 
 test("searches and data views go by what documents show: proposals, and what another type makes of a text", async () => {

@@ -1,3 +1,5 @@
+import { canHide } from "../../src/base/calculation/rules.ts";
+import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { presentKey, withConverted } from "../../src/base/templates/convertedKeys.ts";
 import {
   followKey,
@@ -8,6 +10,7 @@ import {
 } from "../../src/base/templates/movedKeys.ts";
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
 import { followInRoles } from "./followInRoles.ts";
@@ -52,13 +55,21 @@ function keysBefore({ formerKeys = {} }: Template, moved: MovedKeys = new Map())
   return Object.fromEntries([...earlier, ...moved].filter(([from, to]) => from !== to));
 }
 
-/** Whether what documents hold under the same keys says something else from now on. */
-function readsOtherwise({ keyMap }: Template, before: Template): boolean {
+/** Whether documents show something else from now on, though they hold the same. */
+function readsOtherwise(template: Template, before: Template): boolean {
   const types = new Map(before.keyMap.map(({ key, type }) => [key, type]));
-  return keyMap.some(({ key, type }) => {
+  const isOtherField = template.keyMap.some(({ key, type }) => {
     const known = presentKey(types, key);
     return known !== undefined && (known !== key || types.get(key) !== type);
   });
+  return isOtherField || !isSameData(shownBeside(template), shownBeside(before));
+}
+
+/** What documents show without holding it, and the rules that decide about that. */
+function shownBeside({ keyMap, repeaters = [], conditionalStyles = [], calculations = [] }: Template) {
+  const totals = totalsOf(keyMap).map(({ key }) => key);
+  const hiding = totals.length ? conditionalStyles.filter(canHide) : [];
+  return { repeaters, totals, hiding, calculations: hiding.length ? calculations : [] };
 }
 
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {

@@ -45,7 +45,7 @@ export class ClosedForm implements DerivingForm {
   readonly document: DocumentData;
   readonly template: DerivingForm["template"];
   readonly repeaters: Sources;
-  readonly calculationEngine = new Engine();
+  readonly calculationEngine: Engine;
   readonly tempValues = new Map<string, FormulaInput>();
   readonly inputs = new FormulaInputs(this);
   readonly rules: readonly RuledField[];
@@ -71,7 +71,7 @@ export class ClosedForm implements DerivingForm {
     this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
-    this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
+    this.calculationEngine = engineFor(keyMap);
     this.calculations = new Calculations(
       this,
       (derived) => derived.isVariable || derived instanceof Total || isRenewed(derived.target),
@@ -143,4 +143,14 @@ export class ClosedForm implements DerivingForm {
     else this.tempValues.delete(name);
     this.calculations.touch(name);
   }
+}
+
+const engines = new WeakMap<readonly KeyMapRow[], Engine>();
+
+/** Documents are read by the thousand, and share their template's schema. */
+function engineFor(keyMap: readonly KeyMapRow[]): Engine {
+  const engine = engines.get(keyMap) ?? new Engine();
+  if (!engine.isValid()) engine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
+  engines.set(keyMap, engine);
+  return engine;
 }

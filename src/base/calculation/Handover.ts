@@ -65,15 +65,19 @@ export class Handover<File extends PictureFile> {
     });
   }
 
-  /** A document whose values, and what is drawn on pictures, mean in the new one what they mean in it. */
-  translate<C extends Content<File>>(document: C): C {
+  /**
+   * A document whose values, and what is drawn on pictures, mean in the new one what they mean in it.
+   * @param proposals those that go along: no other field repeats them
+   */
+  translate<C extends Content<File>>(document: C, proposals: DataEntry[]): C {
     const fields = this.#proposals.fieldsIn(document.begunWith ?? "");
     const isTaken = (key: string) => {
       const there = this.mapKey(key);
       return there !== undefined && !this.#sourcesThere.isTarget(there);
     };
-    const present = this.#present(document.data);
-    const shown = [...present, ...repeatedValues(present, this.from, isTaken), ...this.#namesApart(present)];
+    const held = this.#present(document.data);
+    const present = [...held, ...this.#present(proposals)];
+    const shown = [...present, ...repeatedValues(held, this.from, isTaken), ...this.#namesApart(present)];
     const data = this.#withSameMeasures(shown, fields);
     return { ...document, data, files: [...document.files, ...this.#picturesBelow(document, fields)] };
   }

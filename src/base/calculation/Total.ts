@@ -18,13 +18,20 @@ const TOTAL = /^(.+)-(sum|average|min|max|count)$/s;
 
 /** The totals of a template's tables: "tbl-amount-sum" is that of the column "tbl.amount". */
 export function totalsOf(keyMap: readonly Pick<KeyMapRow, "key">[]): TableTotal[] {
-  const candidates = keyMap.flatMap(({ key }) => TOTAL.exec(key) ?? []);
+  const candidates = keyMap.flatMap(({ key }) => {
+    const [, name, kind] = TOTAL.exec(key) ?? [];
+    return name ? { key, name, kind: kind as SummaryKind } : [];
+  });
   if (candidates.length === 0) return [];
-  const columns = new Map(keyMap.map(({ key }) => [key.replace(/\.([^.]+)$/, "-$1"), key]));
-  return keyMap.flatMap(({ key }) => {
-    const [, name = "", kind] = TOTAL.exec(key) ?? [];
+  const columns = new Map(
+    keyMap.map(({ key }) => {
+      const end = key.lastIndexOf(".");
+      return [end < 0 ? "" : `${key.slice(0, end)}-${key.slice(end + 1)}`, key];
+    }),
+  );
+  return candidates.flatMap(({ key, name, kind }) => {
     const column = columns.get(name);
-    return column?.includes(".") ? [{ key, column, kind: kind as SummaryKind }] : [];
+    return column ? { key, column, kind } : [];
   });
 }
 

@@ -104,6 +104,24 @@ test("a name that is mapped to a field of its own is the value, where the list h
   ]);
 });
 
+test("a total is taken as its table adds it up by now, and a proposal where it stands, not where it would be repeated", () => {
+  const columns = [{ xtype: "numbercol", key: "qty", summaryType: "sum" }];
+  const items = [
+    { xtype: "textfield", key: "size", value: "M" },
+    { xtype: "textfield", key: "again" },
+    { xtype: "table", key: "lines", columns },
+  ];
+  const pages = [{ xtype: "page", items }];
+  const repeaters = [{ from: "size", to: ["again"] }];
+  const origin = { pages, ...rebuildDataSchema({ pages, repeaters }, () => []) } as unknown as Template;
+  const data = [2.5, 4].map((v, row) => ({ k: `lines.${row}.qty`, v }));
+  const mapKey = (key: string) => ({ size: "a", again: "b", "lines-qty-sum": "c" })[key];
+  const making = { origin, target: { keyMap: [] }, mapKey };
+  const [content] = shownContents([{ content: { data, files: [] }, attachments: [] }], making, {});
+  const taken = content.data.flatMap(({ k, v }) => (mapKey(k) ? [[mapKey(k), v]] : []));
+  expect(Object.fromEntries(taken)).toEqual({ a: "M", c: 6.5 });
+});
+
 test("what somebody has entered in one document counts before what another only proposes, and a sum counts both", () => {
   const [origin, target] = [{ value: "usual" }, {}].map((settings) => templateOf("1", settings));
   const contents = ["", "special"].map((v) => ({ data: v ? [{ k: "a", v }] : [], files: [] }));

@@ -8,6 +8,7 @@ import type { FormTemplate } from "./ClosedForm";
 import { Handover, type PictureFile } from "./Handover";
 import { HidingRules, type StoredDocument } from "./HidingRules";
 import type { ProposingTemplate } from "./Proposals";
+import { withTotals } from "./withTotals";
 
 interface Content extends BegunDocument {
   readonly data: DataEntry[];
@@ -46,6 +47,7 @@ export function shownContents<F extends Source | undefined>(
 ): Shown<F>[] {
   const handover = new Handover<PictureFile>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
+  const read = withTotals(origin);
   const isCopy = sources.length === 1 && origin.templateId === target.templateId;
   const hiding = sources.map((source) => {
     if (!source || keepsHidden) return source && (() => false);
@@ -73,7 +75,7 @@ export function shownContents<F extends Source | undefined>(
     const proposals = handover
       .proposalsIn(content, isCounted)
       .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
-    const whole = handover.translate({ ...content, data: [...content.data, ...proposals] });
+    const whole = handover.translate({ ...content, data: read(source) }, proposals);
     const left = {
       ...whole,
       data: whole.data.filter(({ k }) => !isHidden(k)),

@@ -1,29 +1,34 @@
 import type { DataEntry } from "../entries/DataEntry";
-import type { DocumentContent } from "../entries/DocumentData";
 import type { BegunDocument } from "../templates/formerSettings";
+import type { FormTemplate } from "./ClosedForm";
 import { presentValues } from "./convertedChoices";
+import type { StoredDocument } from "./HidingRules";
 import { Proposals, type ProposingTemplate } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
+import { withTotals } from "./withTotals";
 
-type Read = (document: DocumentContent & BegunDocument) => DataEntry[];
+type Template = ProposingTemplate & FormTemplate;
+type Read = (document: StoredDocument & { content: BegunDocument }) => DataEntry[];
 
-const readers = new WeakMap<ProposingTemplate, Read>();
+const readers = new WeakMap<Template, Read>();
 
 /**
- * Reads what documents of a template show: their values as its fields take them, what it proposes where nobody has entered or
- * emptied anything, and what repeats other values.
+ * Reads what documents of a template show: their values as its fields take them, the totals of its tables, what repeats other
+ * values, and what it proposes where nobody has entered or emptied anything. What is only proposed is repeated nowhere.
  */
-export function shownValues(template: ProposingTemplate): Read {
+export function shownValues(template: Template): Read {
   const known = readers.get(template) ?? readerFor(template);
   readers.set(template, known);
   return known;
 }
 
-function readerFor(template: ProposingTemplate): Read {
+function readerFor(template: Template): Read {
   const proposals = new Proposals(template);
   const present = presentValues(template.keyMap);
+  const read = withTotals(template);
   return (document) => {
-    const data = [...present(document.data), ...proposals.of(document).flatMap(({ entries }) => entries)];
-    return [...data, ...repeatedValues(data, template)];
+    const data = present(read(document));
+    const proposed = proposals.of(document.content).flatMap(({ entries }) => entries);
+    return [...data, ...repeatedValues(data, template), ...proposed];
   };
 }
