@@ -401,9 +401,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   protected override valueToRaw(value: unknown): string {
-    return this.chosenIn(value)
-      .map((one) => this.#shownText(one))
-      .join(this.delimiter);
+    return this.textsToCheck(value).join(this.delimiter);
+  }
+
+  protected override textsToCheck(value: unknown): readonly string[] {
+    return this.chosenIn(value).map((one) => this.#shownText(one));
   }
 
   /** Each part of what was typed back stands for the item that it stood for. */

@@ -64,6 +64,8 @@ test.each([
   [{ minValue: 5 }, "4", 4, "At least 5"],
   [{ maxValue: "5" }, "6", 6, "At most 5"],
   [{ maxValue: 5 }, "6", 6, "At most 5"],
+  [{ maxLength: 5, format: "0,000.00" }, "12345", 12345, undefined],
+  [{ maxLength: 5, format: "0,000.00" }, "123456", 123456, "At most 5 characters"],
 ])("with %j, the text %j gives %s", (settings, text, value, error) => {
   const field = createStored("numberfield", settings);
   field.enter();

@@ -74,6 +74,11 @@ export class NumberField extends settings(numberSettings, TextField) {
     return plainNumber(shown, this.#typedMarks.decimal || ".");
   }
 
+  /** The format's marks aren't typed. */
+  protected override textsToCheck(value: unknown): readonly string[] {
+    return typeof value === "number" ? [plainNumber(this.#fixed(value))] : [];
+  }
+
   protected override rawToValue(text: string): unknown {
     const number = this.#read(text);
     return number === undefined ? null : this.#fixed(number);

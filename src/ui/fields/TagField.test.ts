@@ -56,6 +56,13 @@ test("a typed text that names an item is taken on leaving where only the list co
   expect(separated.value).toEqual(["a@vexo.example", "b@vexo.example"]);
 });
 
+test("each choice is judged by itself", () => {
+  const errors = [{ maxLength: 5 }, { regex: "^[A-Z][a-z]+$" }, { maxLength: 4 }].map((limits) =>
+    tag({ value: ["r", "g"], ...limits }).getErrors(),
+  );
+  expect(errors).toEqual([[], [], ["At most 4 characters"]]);
+});
+
 test("hidden texts may be equal, and each can be taken away by itself", () => {
   const field = create("tagfield", { createNewOnEnter: true, masksTags: true });
   field.enter();

@@ -64,8 +64,16 @@ export class TextField extends settings(textSettings, BaseField) {
   }
 
   override refusalOf(value: unknown): string | undefined {
-    const text = this.valueToRaw(value);
-    return this.#lengthError(text) ?? this.#patternError(text) ?? this.#typeError(text);
+    for (const text of this.textsToCheck(value)) {
+      const error = this.#lengthError(text) ?? this.#patternError(text) ?? this.#typeError(text);
+      if (error) return error;
+    }
+    return undefined;
+  }
+
+  /** What is typed for a value. Each text has to be right by itself. */
+  protected textsToCheck(value: unknown): readonly string[] {
+    return [this.valueToRaw(value)];
   }
 
   /** A formula can give a number, which stays one. */
