@@ -1,4 +1,5 @@
 import { parseNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
+import { limitError } from "../../base/numbers/numberLimits";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -7,10 +8,16 @@ const sliderSettings = { minValue: 0, maxValue: 100, increment: 1 };
 
 /** A number chosen by dragging. */
 export class Slider extends settings(sliderSettings, BaseField) {
-  /** Where the thumb stands, from 0 to 1. An empty slider stands at its least value. */
+  /** Where the thumb stands. An empty slider stands at its least value, one beyond its ends at the nearer one. */
+  get thumb(): number {
+    const { minValue, maxValue } = this;
+    return Math.max(Math.min(Number(this.text || minValue), maxValue), minValue);
+  }
+
+  /** The same as a part of the way, from 0 to 1. */
   get position(): number {
     const { minValue, maxValue } = this;
-    return (Number(this.text || minValue) - minValue) / (maxValue - minValue || 1);
+    return (this.thumb - minValue) / (maxValue - minValue || 1);
   }
 
   /** The chosen number as the user writes numbers. */
@@ -18,10 +25,14 @@ export class Slider extends settings(sliderSettings, BaseField) {
     return this.text && plainNumber(Number(this.text), separators.decimal);
   }
 
+  override refusalOf(value: unknown): string | undefined {
+    return limitError(value, this);
+  }
+
+  /** A value from when the slider had other ends stays as it is. */
   protected override readValue(given: unknown): unknown {
-    if (isBlank(given)) return null;
-    const value = Number(given);
-    return Number.isNaN(value) ? null : Math.min(Math.max(value, this.minValue), this.maxValue);
+    const value = isBlank(given) ? Number.NaN : Number(given);
+    return Number.isNaN(value) ? null : value;
   }
 
   protected override readPasted(text: string): unknown {

@@ -66,8 +66,9 @@ const SliderInput = observer(({ field }: { field: Slider }) => {
   const { minValue, maxValue, increment } = field;
   /** Set while a finger may still turn out to scroll the page: the number that it has touched. */
   const touched = useRef<{ text?: string }>(undefined);
-  // An empty slider stands at its least value: to the browser, choosing that one is no change.
-  const takeLeast = () => !field.text && field.enterText(String(minValue));
+  // Where the thumb stands for another number, or for none, choosing its place is no change to the browser.
+  const takeThumb = () =>
+    Number(field.text || Number.NaN) !== field.thumb && field.enterText(String(field.thumb));
   const change = (text: string) => {
     if (touched.current && touched.current.text === undefined) {
       touched.current.text = text;
@@ -80,7 +81,7 @@ const SliderInput = observer(({ field }: { field: Slider }) => {
     if (!touched.current) return;
     const { text } = touched.current;
     touched.current = undefined;
-    if (text === undefined) takeLeast();
+    if (text === undefined) takeThumb();
     else field.enterText(text);
   };
   return (
@@ -91,7 +92,7 @@ const SliderInput = observer(({ field }: { field: Slider }) => {
       min={minValue}
       max={maxValue}
       step={increment}
-      value={field.text || minValue}
+      value={field.thumb}
       aria-valuetext={field.shownNumber || undefined}
       disabled={field.isDisabled || field.isReadOnly}
       onChange={({ currentTarget }) => change(currentTarget.value)}
@@ -102,8 +103,8 @@ const SliderInput = observer(({ field }: { field: Slider }) => {
       onPointerCancel={() => {
         touched.current = undefined;
       }}
-      onClick={takeLeast}
-      onKeyDown={({ key }) => ["Home", "ArrowLeft", "ArrowDown"].includes(key) && takeLeast()}
+      onClick={takeThumb}
+      onKeyDown={({ key }) => /^(?:Arrow|Page|Home|End)/.test(key) && takeThumb()}
     />
   );
 });

@@ -56,9 +56,12 @@ test("a colour is picked from the palette only", () => {
   expect([keyboard.value, keyboard.isExpanded]).toEqual([`#${keyboard.colors[6]}`, false]);
 });
 
-test("a slider stays between its ends", () => {
-  const slider = createStored("touchslider", { maxValue: 10, value: 7 });
-  expect([slider.text, slider.position]).toEqual(["7", 0.7]);
-  slider.setValue(12);
-  expect(slider.value).toBe(10);
+test.each([
+  [7, 0.7, []],
+  [15, 1, ["At most 10"]],
+  [-3, 0, ["At least 0"]],
+])("a slider shows %d as it is; its thumb stays between the ends", (value, position, errors) => {
+  const slider = createStored("touchslider", { maxValue: 10, value });
+  expect([slider.value, slider.shownNumber, slider.position]).toEqual([value, String(value), position]);
+  expect(slider.getErrors()).toEqual(errors);
 });
