@@ -269,7 +269,7 @@ export class Component extends settings(common, Configurable) {
     if (linkedComponent) this.linkedComponent = linkedComponent;
     this.#rules ??= new ConditionalRules(this);
     this.#rules.apply(rule, result);
-    this.conditionalStyle = this.#rules.style;
+    this.rulesChanged(this.#rules);
   }
 
   /** Takes back what a rule made of this component. */
@@ -277,7 +277,12 @@ export class Component extends settings(common, Configurable) {
     if (!this.#rules) return;
     this.linkedComponent = undefined;
     this.#rules.drop(rule);
-    this.conditionalStyle = this.#rules.style;
+    this.rulesChanged(this.#rules);
+  }
+
+  /** Called when other rules hold than before, or give something else. */
+  protected rulesChanged({ style }: ConditionalRules): void {
+    this.conditionalStyle = style;
   }
 
   /** Reports what was typed and not reported yet, here and below. */

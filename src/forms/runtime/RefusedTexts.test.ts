@@ -79,10 +79,10 @@ test("what takes the place of a half typed text counts before its field is left;
   find<BaseField>("fiber").enter();
   find<BaseField>("fiber").setValue("li");
   expect(document.refusedTexts).toEqual({ story: "The goods" });
-  expect(find<BaseField>("story").readOnly).toBe(false);
+  expect(find<BaseField>("story").isReadOnly).toBe(false);
   controller.beforeExit();
   form.flush();
-  expect(find<BaseField>("story").readOnly).toBe(true);
+  expect(find<BaseField>("story").isReadOnly).toBe(true);
   expect(document).toMatchObject({ refusedTexts: {}, valid: true });
 });
 
@@ -115,12 +115,12 @@ test.each([
       form = open(form.document.toStored());
     }
     const field = form.find<BaseField>(key);
-    expect([field.text, field.readOnly]).toEqual([text, false]);
+    expect([field.text, field.isReadOnly]).toEqual([text, false]);
     field.enter();
     field.leave();
     form.form.flush();
     expect(Object.fromEntries(form.document.data.map(({ k, v }) => [k, v]))).toEqual(data);
-    expect([field.readOnly, form.document.refusedTexts]).toEqual([field.lockOnChange, {}]);
+    expect([field.isReadOnly, form.document.refusedTexts]).toEqual([field.lockOnChange, {}]);
   },
 );
 

@@ -67,12 +67,6 @@ export class Configurable {
     for (const name of names) if (!this.#remembered.has(name)) this.#remembered.set(name, this.#values[name]);
   }
 
-  /** Changes a setting so that putting it back doesn't undo the change. */
-  protected setLasting(name: string, value: unknown): void {
-    if (this.#remembered?.has(name)) this.#remembered.set(name, value);
-    this.set({ [name]: value });
-  }
-
   /** Gives settings their remembered values, and forgets them. */
   putBack(names: readonly string[]): void {
     const known = names.filter((name) => this.#remembered?.has(name));

@@ -77,29 +77,31 @@ test("a right value locks the field when it is left, or at once where nobody is 
   typed.enter();
   typed.enterText("Hel");
   await time.advance(300);
-  expect(typed.readOnly).toBe(false);
+  expect(typed.isReadOnly).toBe(false);
   typed.enterText("");
   typed.leave();
-  expect(typed.readOnly).toBe(false); // nothing is left that could be locked
+  expect(typed.isReadOnly).toBe(false); // nothing is left that could be locked
   typed.enter();
   typed.enterText("Hello");
   typed.leave();
-  expect(typed.readOnly).toBe(true);
+  expect(typed.isReadOnly).toBe(true);
 
   const refused = textField({ lockOnChange: true, minLength: 3 });
   refused.enter();
   refused.enterText("He");
   refused.leave();
-  expect([refused.readOnly, textField({ lockOnChange: true, minLength: 3, value: "He" }).readOnly]).toEqual([
-    false,
-    false,
-  ]);
+  expect([
+    refused.isReadOnly,
+    textField({ lockOnChange: true, minLength: 3, value: "He" }).isReadOnly,
+  ]).toEqual([false, false]);
   refused.setValue("Hello");
-  expect(refused.readOnly).toBe(true);
+  expect(refused.isReadOnly).toBe(true);
+  refused.setValue(null); // as a rule may do
+  expect(refused.isReadOnly).toBe(false);
 
   const set = textField({ lockOnChange: true });
   set.set({ value: "A" });
-  expect([set.readOnly, textField({ lockOnChange: true, value: "A" }).readOnly]).toEqual([true, true]);
+  expect([set.isReadOnly, textField({ lockOnChange: true, value: "A" }).isReadOnly]).toEqual([true, true]);
 });
 
 test("a lock outlasts a read-only rule that held when it came", () => {
@@ -111,7 +113,7 @@ test("a lock outlasts a read-only rule that held when it came", () => {
     field.resetConditionalProperties(rule);
     return field;
   });
-  expect(fields.map(({ readOnly }) => readOnly)).toEqual([true, false]);
+  expect(fields.map(({ isReadOnly }) => isReadOnly)).toEqual([true, false]);
 });
 
 test("is checked when it is left; an error shown goes once it is mended", () => {
@@ -128,13 +130,16 @@ test("is checked when it is left; an error shown goes once it is mended", () => 
   expect([field.validate(), field.isValid(), validity]).toEqual([true, true, [false, true]]);
 });
 
-test("is no longer marked as missing once no rule requires it", () => {
-  const rule = { order: 0, config: { allowBlank: false } };
-  const field = textField();
-  field.setConditionalProperties(rule, true);
-  expect(field.validate()).toBe(false);
-  field.resetConditionalProperties(rule);
-  expect(field.activeErrors).toEqual([]);
+test("is no longer marked as wrong once its rules allow what it holds", () => {
+  const rule = { order: 0, config: { minLength: null } };
+  const field = textField({ value: "ab" });
+  const errors = [5, 2, 5, undefined].map((least) => {
+    if (least) field.setConditionalProperties(rule, least);
+    else field.resetConditionalProperties(rule);
+    if (least === 5) field.validate();
+    return field.activeErrors.length;
+  });
+  expect(errors).toEqual([1, 0, 1, 0]);
 });
 
 test("goes back to what was loaded, or to what it was created with", () => {

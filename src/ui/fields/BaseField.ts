@@ -1,14 +1,8 @@
 import { compareStructural } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { isEmpty } from "../../base/values/isEmpty";
-import {
-  Component,
-  type ComponentEvents,
-  type ConditionalRule,
-  optional,
-  type Settings,
-  settings,
-} from "../Component";
+import { Component, type ComponentEvents, optional, type Settings, settings } from "../Component";
+import type { ConditionalRules } from "../components/ConditionalRules";
 import { glyphOf } from "../icons";
 import type { FieldButton } from "./FieldButton";
 
@@ -59,6 +53,8 @@ const fieldSettings = {
   typedText: optional<string>(),
   hasFocus: false,
   activeErrors: [] as readonly string[],
+  /** The field has locked itself, for as long as it holds a value. */
+  isFinal: false,
 };
 
 export interface FieldEvents extends ComponentEvents {
@@ -114,6 +110,10 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (!differs) return;
     this.#change(value);
     if (!this.hasFocus) this.#lockIfRight();
+  }
+
+  override get isReadOnly(): boolean {
+    return this.isFinal || super.isReadOnly;
   }
 
   /** What the input shows. */
@@ -243,12 +243,6 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (wasValid !== !errors.length) this.fire("validitychange", !errors.length);
   }
 
-  /** What was wrong only by the rule is no error any more. */
-  override resetConditionalProperties(rule: ConditionalRule, keyParts?: readonly unknown[]): void {
-    super.resetConditionalProperties(rule, keyParts);
-    if (this.activeErrors.length) this.showErrors(this.getErrors());
-  }
-
   /** Whether the value differs from what was loaded or saved. */
   get isDirty(): boolean {
     return !this.isDisabled && !this.isSame(this.value, this.originalValue);
@@ -323,6 +317,12 @@ export class BaseField extends settings(fieldSettings, Component) {
     return this.isTypedBack ? this.valueTypedOver : this.rawToValue(this.typedText ?? "");
   }
 
+  /** What was wrong only by the former rules is no error any more. */
+  protected override rulesChanged(rules: ConditionalRules): void {
+    super.rulesChanged(rules);
+    if (this.activeErrors.length) this.showErrors(this.getErrors());
+  }
+
   /** Called before listeners are notified of a new value. */
   protected valueChanged(): void {}
 
@@ -383,7 +383,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   }
 
   #lockIfRight(): void {
-    if (this.lockOnChange && !this.isEmpty && this.isValid()) this.setLasting("readOnly", true);
+    if (this.lockOnChange && !this.isEmpty && this.isValid()) this.isFinal = true;
   }
 
   #change(value: unknown): void {
@@ -391,6 +391,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.isSame(value, before)) return;
     super.write("value", value);
     this.#isEntered = true;
+    if (this.isEmpty) this.isFinal = false;
     this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
     this.fire("change", value, before);

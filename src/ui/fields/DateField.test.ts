@@ -134,10 +134,10 @@ test.each([
   ],
 ])("an empty time that is only looked at: %s", (_, settings, value) => {
   const field = create("timefield", settings);
-  const { readOnly } = field;
+  const { isReadOnly } = field;
   field.enter();
   field.leave();
-  expect([field.value, field.readOnly]).toEqual([value, readOnly]);
+  expect([field.value, field.isReadOnly]).toEqual([value, isReadOnly]);
 });
 
 test("the list opens near a time that it doesn't have, and leaves that time as it is", () => {
