@@ -67,9 +67,12 @@ export class Backup {
     await this.#store.setItem(key, text);
   }
 
-  /** A device that has no room for the mark still lets the entry be deleted. */
+  /** A full device still lets the entry be deleted: the mark waits in the local storage, which has just got room. */
   async remove(key: string): Promise<void> {
-    await this.keep(key, this.stamp(key)).catch(() => this.#store.removeItem(key));
+    const mark = this.stamp(key);
+    await this.keep(key, mark)
+      .catch(() => this.#store.removeItem(key))
+      .catch(() => localStorage.setItem(key, mark));
   }
 
   async clear(): Promise<void> {
@@ -86,7 +89,8 @@ export class Backup {
   }
 
   #finishRemoval(key: string, text: string): void {
-    if (localStorage.getItem(key) !== null) localStorage.removeItem(key);
+    if (!marksRemoval(text)) this.remove(key).catch(reportFailure);
+    else if (localStorage.getItem(key) !== null) localStorage.removeItem(key);
     else if (timeOf(text) < clock.now() - REMOVAL_KEPT_FOR) this.#store.removeItem(key).catch(reportFailure);
   }
 }

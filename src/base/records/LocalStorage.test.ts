@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../dates/clock";
 import { Collection } from "./Collection";
+import { IndexedDB } from "./database/IndexedDB";
 import { text } from "./fields";
 import { LocalStorage } from "./LocalStorage";
 import { record } from "./record";
@@ -64,6 +65,22 @@ test("what another tab removes while this one reads stays removed", async () => 
   const reading = two.read();
   await one.erase(form);
   expect([(await reading).data, localStorage.length]).toEqual([[], 0]);
+});
+
+test("a device without a free byte lets records be deleted, and they don't come back", async () => {
+  const open = () => new LocalStorage<Form>("Full", { backedUp: true });
+  const storage = open();
+  const form = new Form({ id: "1" });
+  await storage.create(form);
+  await storage.read();
+  const refuse = async () => Promise.reject(new DOMException("full", "QuotaExceededError"));
+  for (const write of ["setItem", "removeItem"] as const)
+    vi.spyOn(IndexedDB.prototype, write).mockImplementation(refuse);
+  await storage.erase(form);
+  expect((await open().read()).data).toEqual([]);
+  vi.restoreAllMocks();
+  for (const _start of [1, 2, 3]) expect((await open().read()).data).toEqual([]);
+  expect(localStorage.length).toBe(0);
 });
 
 test("a record that finds no room stays in memory, is reported once and written when another one goes", async () => {

@@ -252,5 +252,5 @@ function readData(text: string | null): Data | undefined {
   const data = decodeJson(text ?? "null", true);
   if (typeof data !== "object" || data === null) return undefined;
   const { savedAt, ...members } = data as Data;
-  return members;
+  return Object.keys(members).length ? members : undefined; // a mark of the backup
 }
