@@ -4,7 +4,6 @@ import { deviceOwner } from "../base/page/deviceOwner";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
 import { RestStorage } from "../base/records/RestStorage";
-import { loaded } from "../base/records/records";
 import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
@@ -15,8 +14,7 @@ import { neededByForms } from "../data/documents/neededByForms";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
 import { Lists } from "../data/lists/Lists";
-import { Template } from "../data/templates/Template";
-import { Templates, templatesStorage } from "../data/templates/Templates";
+import { Templates } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
 
 /** The collections that the device keeps: it can work with them offline. */
@@ -70,15 +68,8 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   if (deviceOwner.changeTo(next)) deviceNotes.clear();
   for (const store of stores) store.reset();
   await Promise.all(stores.map((store) => store.load()));
-  const held = await heldFiles();
-  releaseFiles(files.filter(({ storeId }) => !held.has(storeId)));
+  releaseFiles(files);
   if (unsent && !isSameUser) tellOfUnsent(unsent, formerName || "the previous account");
-}
-
-/** The names of files in templates that wait here for any account. */
-async function heldFiles(): Promise<ReadonlySet<unknown>> {
-  const { data } = await templatesStorage.read();
-  return new Set(data.flatMap((row) => loaded(Template, row).allFiles.map(({ storeId }) => storeId)));
 }
 
 /** What is stored without an owner would be shown to everybody: it is that of the one who leaves. */

@@ -13,7 +13,10 @@ type Row = Record<string, unknown>;
 
 /** Texts by key, on the device. */
 export interface TextStore {
+  getKeys(): Promise<string[]>;
   getAll(): Promise<Record<string, unknown>>;
+  /** The texts of those keys that are present. */
+  getRange(keys: readonly string[]): Promise<Record<string, unknown>>;
   getItem(key: string): Promise<unknown>;
   setItem(key: string, value: string): Promise<unknown>;
   removeItem(key: string): Promise<unknown>;
@@ -40,7 +43,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
   /** Keys of what the store had no room for. */
   readonly #refused = new Set<string>();
 
-  /** Through this channel, the tabs of a browser notify each other of the entries that they have written. */
+  /** Through this channel, the tabs of a browser notify each other of the entries that they have written or removed. */
   constructor(
     readonly store: TextStore,
     readonly otherTabs?: BroadcastChannel,
@@ -59,6 +62,11 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     });
   }
 
+  /** The rows with these ids. The others, which can be long, aren't touched. */
+  readSome(isWanted: (id: string) => boolean): Promise<Row[]> {
+    return this.#inTurn(() => this.#rows(isWanted));
+  }
+
   async create(record: R): Promise<void> {
     this.#put(record);
   }
@@ -75,13 +83,15 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     this.#write(key, undefined);
   }
 
-  /** What is still to be written here replaces what another tab has written. */
-  followOtherTabs(written: (row: Row) => void): void {
+  /** What is still to be written here replaces what another tab has written or removed. */
+  followOtherTabs(written: (row: Row) => void, removed?: (id: string) => void): void {
     this.otherTabs?.addEventListener("message", ({ data: key }: MessageEvent<string>) =>
       this.#inTurn(async () => {
         const text = await this.store.getItem(key);
-        const row = text && !this.#open.has(key) ? this.#readRow(key, text) : undefined;
+        if (this.#open.has(key)) return;
+        const row = text ? this.#readRow(key, text) : undefined;
         if (row) written(row);
+        else if (!text) removed?.(key);
       }).catch(() => undefined),
     );
   }
@@ -129,7 +139,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     try {
       if (row) await this.store.setItem(key, JSON.stringify(row));
       else await this.store.removeItem(key);
-      if (row) this.otherTabs?.postMessage(key);
+      this.otherTabs?.postMessage(key);
       this.#refused.delete(key);
     } catch (error) {
       if (!this.#open.has(key)) this.#open.set(key, row);
@@ -145,10 +155,11 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     return running;
   }
 
-  async #rows(): Promise<Row[]> {
-    const texts = await this.store.getAll();
+  async #rows(isWanted?: (key: string) => boolean): Promise<Row[]> {
+    const keys = isWanted && (await this.store.getKeys()).filter(isWanted);
+    const texts = await (keys ? this.store.getRange(keys) : this.store.getAll());
     for (const [key, row] of this.#open) {
-      if (row) texts[key] = JSON.stringify(row);
+      if (row && isWanted?.(key) !== false) texts[key] = JSON.stringify(row);
       else delete texts[key];
     }
     return Object.entries(texts)

@@ -10,6 +10,7 @@ import { Templates } from "../templates/Templates";
 import { FileService } from "./FileService";
 import { keepFiles } from "./keptFiles";
 
+const templates = IndexedDB.get("Templates");
 const report = vi.fn();
 const photo = new Blob([new Uint8Array([1, 2, 3])], { type: "image/jpeg" });
 const bytesAt = async (address: string) => [...new Uint8Array(await (await fetch(address)).arrayBuffer())];
@@ -118,13 +119,19 @@ test("a stored file goes with the last reference that names it", async () => {
   await vi.waitFor(async () => expect(await FileService.exists(storeId)).toBe(false));
 });
 
-test("a file stays while a document that another tab has made names it", async () => {
+test.each<[string, (row?: string) => unknown]>([
+  [
+    "document",
+    (row) => (row ? localStorage.setItem("Forms-other", row) : localStorage.removeItem("Forms-other")),
+  ],
+  ["template", (row) => (row ? templates.setItem("other", row) : templates.removeItem("other"))],
+])("a file stays while a %s names it that waits for another account", async (_, write) => {
   const storeId = await FileService.save(null, photo);
   const files = [{ key: "photo", storeId }];
-  localStorage.setItem("Forms-other", JSON.stringify({ id: "other", files }));
+  await write(JSON.stringify({ id: "other", heldFor: "somebody else", files }));
   await FileService.remove(files);
   expect(await FileService.exists(storeId)).toBe(true);
-  localStorage.removeItem("Forms-other");
+  await write();
   await FileService.remove(files);
   expect(await FileService.exists(storeId)).toBe(false);
 });

@@ -1,11 +1,13 @@
 import { raise } from "../../base/events/raise";
+import { loaded } from "../../base/records/records";
 import { handleStorageFailuresWith } from "../../base/records/storageFailures";
 import { dataURLToBlob } from "../../base/transfer/files";
 import { resizeImage } from "../../core/device/images";
 import { phoneShell } from "../../platform/phoneShell";
 import { UI } from "../../ui/UI";
 import { Forms, formsStorage } from "../documents/Forms";
-import { Templates } from "../templates/Templates";
+import { Template } from "../templates/Template";
+import { Templates, templatesStorage } from "../templates/Templates";
 import { DatabaseFileStore } from "./DatabaseFileStore";
 import type { FileRef } from "./FileRef";
 import { type FileStore, MissingFileError } from "./FileStore";
@@ -74,7 +76,7 @@ export const FileService = {
   async remove(dropped: readonly FileRef[]): Promise<void> {
     const names = unusedNames(new Set(dropped));
     if (!names.length) return;
-    const [files, elsewhere] = await Promise.all([store(), namesInOtherTabs()]);
+    const [files, elsewhere] = await Promise.all([store(), namesElsewhere()]);
     const unused = names.filter((name) => !elsewhere.has(name));
     await Promise.allSettled(unused.map((name) => files.remove(name)));
   },
@@ -173,12 +175,16 @@ function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
   return [...dropped].flatMap(({ storeId }) => (storeId && !used.has(storeId) ? storeId : []));
 }
 
-/** Files of documents that came to the device through another tab, and that this one doesn't know. */
-async function namesInOtherTabs(): Promise<ReadonlySet<unknown>> {
+/** Files of documents and templates that wait here for other accounts, or came through another tab. */
+async function namesElsewhere(): Promise<ReadonlySet<unknown>> {
   const ids = formsStorage.ids.filter((id) => !Forms.find(id));
-  const answers = await Promise.all(ids.map((id) => formsStorage.read({ id })));
-  const unknown = answers.flatMap(({ data }) => data);
-  return new Set(unknown.flatMap(({ files = [] }) => (files as FileRef[]).map(({ storeId }) => storeId)));
+  const documents = await Promise.all(ids.map((id) => formsStorage.read({ id })));
+  const templates = await templatesStorage.readSome((id) => !Templates.find(id));
+  const files = [
+    ...documents.flatMap(({ data }) => data.flatMap(({ files = [] }) => files as FileRef[])),
+    ...templates.flatMap((row) => loaded(Template, row).allFiles),
+  ];
+  return new Set(files.map(({ storeId }) => storeId));
 }
 
 async function reduce(image: Blob | string, width = 0, height = 0, format?: string): Promise<Blob> {

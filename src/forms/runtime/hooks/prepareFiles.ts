@@ -54,8 +54,8 @@ export function prepareAttachmentButton(form: OpenForm, button: AttachmentButton
 
 async function showStored(control: FileControl, file: FileRef, property: string): Promise<void> {
   try {
-    // What a template had once comes to the device when a document of that time is opened.
-    if (!file.storeId) await FileIO.download([file]);
+    // Not all that a template had once is on the device.
+    await FileIO.download([file]);
     const address = await FileService.getURL(file.storeId!, control.ended);
     if (control.isDestroyed) return;
     control.setSrc(address, property);
