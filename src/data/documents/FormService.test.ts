@@ -74,6 +74,16 @@ test("a document comes with its files and a lock, and goes back with what was ch
   expect(Forms.records).toEqual([]);
 });
 
+test("a picture that was drawn on comes with its document, also when the template has another one by now", async () => {
+  const [listed] = editable();
+  const image = { "content-type": "image/svg+xml" };
+  const { json: fileId } = await server.client.send("POST", "file/", "<svg/>", image);
+  const fields = { _drawing: { files: [{ key: "_drawing", fileId }] } };
+  Templates.findBy("templateId", listed.templateId)?.set({ formerProposals: [{ until: "9999", fields }] });
+  await take([listed]);
+  expect(await FileService.exists(fileId)).toBe(true);
+});
+
 test("after an edit, the list shows which tags it has cleared, and what came about while it lasted", async () => {
   const [listed] = editable();
   const { tagId } = (await server.client.get("tag/")).json.find((tag: Tag) => tag.clearOnEdit);

@@ -8,6 +8,7 @@ export interface ServerForm {
   files?: FileRef[];
   templateId?: string;
   templateChange?: string;
+  begunWith?: string;
   [member: string]: unknown;
 }
 

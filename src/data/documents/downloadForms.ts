@@ -17,6 +17,7 @@ import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
 import { type ServerForm, toLocalForm } from "./ServerForm";
+import { shownFilesOf } from "./shownFilesOf";
 
 interface Listed {
   formId?: string;
@@ -109,7 +110,7 @@ async function fetchFiles(
   const { formId, files = [] } = document;
   const form = await keepFiles(files, async () => {
     try {
-      if (!isCancelled()) await FileIO.download(files, progress);
+      if (!isCancelled()) await FileIO.download(shownFilesOf(document), progress);
     } catch (error) {
       if (!isCancelled()) throw error;
     }

@@ -12,6 +12,7 @@ import { Form } from "./Form";
 import { Forms } from "./Forms";
 import { hasConflicts } from "./hasConflicts";
 import { type ServerForm, toLocalForm } from "./ServerForm";
+import { shownFilesOf } from "./shownFilesOf";
 
 /** What the new documents shall be, as the user chose it. The server reads it as it is. */
 export interface MergeOptions {
@@ -161,7 +162,7 @@ async function keepOnDevice(
       documents.map(async (document) => {
         progress?.("+");
         try {
-          await FileIO.download(document.files ?? [], progress);
+          await FileIO.download(shownFilesOf(document), progress);
           return newForm(document);
         } catch (error) {
           if (error) reportFailure(error);
