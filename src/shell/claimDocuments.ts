@@ -13,8 +13,8 @@ import { FormService } from "../data/documents/FormService";
 import { Forms, formsStorage } from "../data/documents/Forms";
 import { submittedSignedOut } from "../data/documents/uploadForms";
 import { Template } from "../data/templates/Template";
-import { templatesStorage } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
+import { adoptDocument, readDesigns } from "./adoptDocument";
 
 type Row = Readonly<Record<string, unknown>>;
 
@@ -29,22 +29,14 @@ export async function claimDocuments(): Promise<void> {
   const unsure = begun.filter(({ begunAfter }) => begunAfter !== "signOut");
   const isOwn = unsure.length === 0 || (await UI.confirm("Documents In Progress", question(unsure)));
   // Another tab may have asked, too.
-  const { data: templates } = await templatesStorage.read();
+  const designs = await readDesigns();
   const claimed = (await unclaimed())
     .filter((row) => isOwn || row.begunAfter === "signOut")
-    .map((row) => adopt(inOwnName(row, templates)));
+    .map((row) => adoptDocument(inOwnName(row, designs.templates), designs));
   const submitted = claimed.filter(({ id }) => submittedSignedOut.delete(id));
   if (!submitted.length) return;
   await withProgress(undefined, (report) => FormService.upload(submitted, report));
   UI.ghostMsg(`${counted(submitted.length, "document")} submitted.`);
-}
-
-/** Makes a stored document that is held for another account one of the user's. */
-export function adopt(row: Row): Form {
-  const adopted = { ...row, heldFor: deviceOwner.current, begunAfter: undefined };
-  formsStorage.write(loaded(Form, adopted));
-  Forms.loadData([adopted], { add: true });
-  return Forms.find(String(row.id))!;
 }
 
 /** A document with the user's details where its template has filled in those of whoever was signed in before. */

@@ -9,11 +9,12 @@ import { accountOf } from "../core/session/presentOwner";
 import { formsStorage } from "../data/documents/Forms";
 import { isHeldForOwner } from "../data/heldFor";
 import { List } from "../data/lists/List";
-import { Lists, listsStorage } from "../data/lists/Lists";
+import { Lists } from "../data/lists/Lists";
 import { Template } from "../data/templates/Template";
-import { Templates, templatesStorage } from "../data/templates/Templates";
+import { Templates } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
-import { adopt, claimDocuments } from "./claimDocuments";
+import { adoptDocument, readDesigns } from "./adoptDocument";
+import { claimDocuments } from "./claimDocuments";
 
 /**
  * Shows the user the way back to unsent documents, templates and lists that were begun for another company or partner.
@@ -22,9 +23,9 @@ import { adopt, claimDocuments } from "./claimDocuments";
  */
 export async function recallOwnWork(): Promise<void> {
   await claimDocuments();
-  const [documents, templates, lists] = await Promise.all(
-    [formsStorage, templatesStorage, listsStorage].map(async (storage) => (await storage.read()).data),
-  );
+  const designs = await readDesigns();
+  const { templates, lists } = designs;
+  const { data: documents } = await formsStorage.read();
   const unsent = [...documents, ...[...templates, ...lists].filter((row) => row.dirty || row.phantom)];
   const { userId, formerIds = [], tenantId, tenants = [], partners = [] } = Account.getUser() ?? {};
   const places = new Set<string>();
@@ -40,7 +41,7 @@ export async function recallOwnWork(): Promise<void> {
     if (!held.partnerId) places.add(`${company}, without a partner`);
     else if (held.tenantId !== tenantId) places.add(`${company}, with a partner`);
     else if (partner) places.add(`${company}, with the partner ${partner}`);
-    else if (documents.includes(row)) adopt(row);
+    else if (documents.includes(row)) adoptDocument(row, designs);
   }
   if (places.size) tellOf([...places]);
 }
