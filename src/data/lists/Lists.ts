@@ -1,5 +1,6 @@
 import { Collection } from "../../base/records/Collection";
 import { IndexedDBStorage } from "../../base/records/IndexedDBStorage";
+import { followDesigns } from "../followDesigns";
 import { isHeldForOwner } from "../heldFor";
 import { List } from "./List";
 
@@ -15,3 +16,5 @@ export const Lists = new Collection(List, {
   sort: [{ by: "name" }],
   filter: (list) => !list.hidden,
 });
+
+followDesigns(Lists, listsStorage);

@@ -1,5 +1,6 @@
 import { Collection } from "../../base/records/Collection";
 import { IndexedDBStorage } from "../../base/records/IndexedDBStorage";
+import { followDesigns } from "../followDesigns";
 import { isHeldForOwner } from "../heldFor";
 import { mirrorTemplates } from "./mirrorTemplates";
 import { Template } from "./Template";
@@ -17,3 +18,4 @@ export const Templates = new Collection(Template, {
 });
 
 mirrorTemplates(Templates);
+followDesigns(Templates, templatesStorage);
