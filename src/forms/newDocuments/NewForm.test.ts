@@ -138,6 +138,13 @@ test.each([
   });
 });
 
+test("who has chosen a template that is gone by then is told", async () => {
+  withRelation({});
+  open.mockResolvedValue({ forms: [], target: { templateId: "gone" } });
+  expect(await NewForm.create(opener)).toBeUndefined();
+  expect(ghost).toHaveBeenCalledExactlyOnceWith("Template not available.");
+});
+
 test("a batch names the rows that failed, and asks for them again under the same key", async () => {
   const keys: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [] };
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);

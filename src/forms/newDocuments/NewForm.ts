@@ -2,6 +2,7 @@ import { nameDataSets } from "../../base/templates/nameDataSets";
 import { createForm } from "../../data/documents/createForm";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import { Templates } from "../../data/templates/Templates";
+import { UI } from "../../ui/UI";
 import { createFromOptions } from "./createFromOptions";
 import { getNewFormOptions, type NewFormRequest, type Opener } from "./getNewFormOptions";
 
@@ -26,7 +27,7 @@ export const NewForm = {
 
     const { templateId, defaultDataSetName, taskEventId } = options.mergeOptions;
     const template = Templates.findBy("templateId", templateId);
-    if (!template) throw new Error("The chosen template is no longer on this device.");
+    if (!template) return void UI.ghostMsg("Template not available."); // it has gone while the user chose
     const defaultData = nameDataSets(template.defaultData);
     const dataSet =
       defaultData.length === 1 ? defaultData[0] : defaultData.find(({ name }) => name === defaultDataSetName);
