@@ -1,6 +1,7 @@
 import type { AsyncWebStorage } from "../base/records/AsyncWebStorage";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
+import { loaded } from "../base/records/records";
 import { isHeldForOwner } from "./heldFor";
 
 /** A template or list. */
@@ -14,7 +15,8 @@ export function followDesigns<R extends Design>(designs: Collection<R>, storage:
   storage.followOtherTabs(
     (row) => {
       const isNew = designs.isLoaded && !row.phantom && !designs.find(String(row.id));
-      if (isNew && isHeldForOwner(row)) designs.loadData([row], { add: true });
+      if (isNew && isHeldForOwner(row))
+        designs.insert(designs.records.length, [loaded(designs.Class, row)], "commit");
     },
     (id) => {
       const design = designs.find(id);
