@@ -190,8 +190,7 @@ class Outline {
       const { summaryType } = column;
       if (!summaryType) return "";
       const values = rows.map(({ cells }) => cells[key]);
-      const stored = this.values.get(`${place}-${key}-${summaryType}`);
-      const total = summarize(values, summaryType as Parameters<typeof summarize>[1]) ?? stored;
+      const total = summarize(values, summaryType as Parameters<typeof summarize>[1]);
       return summaryType === "count" ? String(total) : shownText(total, column);
     });
     const heads = columns.map((column) => column.heads.map(plainText).filter(Boolean).join("\n"));

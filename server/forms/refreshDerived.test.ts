@@ -86,14 +86,19 @@ test("totals of tables in repeated parts follow, also where a rule hides rows, a
   }
 });
 
-test("the total of texts stays where only their user knows whether a comma is a decimal mark", () => {
-  const template = { keyMap: [{ key: "t.share" }, { key: "t-share-sum" }] } as unknown as Template;
-  const totalOf = (...shares: string[]) => {
+test("a total stays where only its user knows what a text says that a column of numbers has kept", () => {
+  const totalOf = (type: string, ...shares: string[]) => {
+    const template = { keyMap: [{ key: "t.share", type }, { key: "t-share-sum" }] } as unknown as Template;
     const rows = shares.map((v, row) => ({ k: `t.${row}.share`, v }));
-    const content = { data: [{ k: "t-share-sum", v: 3.75 }, ...rows], files: [] } as unknown as FormContent;
+    const content = { data: [{ k: "t-share-sum", v: 1236 }, ...rows], files: [] } as unknown as FormContent;
     return refreshDerived(content, ["t.0.share"], template).data.find(({ k }) => k === "t-share-sum")?.v;
   };
-  expect([totalOf("1,5", "2,25"), totalOf("1; 5", "2")]).toEqual([3.75, 8]);
+  const totals = [
+    totalOf("number", "1,234", "2"),
+    totalOf("number", "1,5", "2"),
+    totalOf("string", "1,234", "2"),
+  ];
+  expect(totals).toEqual([1236, 3.5, 3.234]);
 });
 
 test("what is counted in the rows of a document that is made of others counts for its results, too", () => {

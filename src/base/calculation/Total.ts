@@ -65,13 +65,20 @@ export class Total implements Derived {
     const byTable = new Map<string, unknown[]>(stored.map(({ k }) => [k.slice(0, -suffix.length), []]));
     for (const [row, value] of values)
       addToGroup(byTable, row.slice(0, row.lastIndexOf(".", row.length - 2)), value);
-    const { marks, document } = this.form;
     return new Map(
       Array.from(byTable, ([table, all]) => {
         const key = table + suffix;
-        return [key, summarize(all, kind, { marks }) ?? document.getValue(key)];
+        return [key, this.#isUnclear(all) ? this.form.document.getValue(key) : summarize(all, kind)];
       }),
     );
+  }
+
+  /** What a column of numbers has left of texts, such as "1,234", only its user's marks can tell. */
+  #isUnclear(values: readonly unknown[]): boolean {
+    const { marks, calculationEngine } = this.form;
+    const { column, kind } = this.total;
+    if (marks || kind === "count" || calculationEngine.getDataFieldType(column) !== "number") return false;
+    return values.some((value) => typeof value === "string" && /\d,\d/.test(value));
   }
 
   /** What the column holds, by the path of the row: "tbl.3.". */

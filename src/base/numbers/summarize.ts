@@ -1,5 +1,6 @@
 import { quotient, sumOf } from "./decimals";
-import { type NumberMarks, parseNumber } from "./numberFormat";
+import { parseNumber } from "./numberFormat";
+import { plainMarks } from "./numberLimits";
 
 /** What the values of a column can be added up to. */
 export type SummaryKind = "count" | "min" | "max" | "sum" | "average";
@@ -7,23 +8,17 @@ export type SummaryKind = "count" | "min" | "max" | "sum" | "average";
 export interface SummarySettings {
   /** The sum leaves out values below zero. */
   ignoreBelowZero?: boolean;
-  /** Those that numbers in texts are written with. */
-  marks?: NumberMarks;
 }
 
-/** In a text, a comma before a digit separates two numbers, or is the decimal mark. */
-const COMMA = /\d,\d/;
+/** A single comma in a number, as in "1,5" and "1.234,5kg", is its decimal mark. Several separate numbers: "1,2,3". */
+const DECIMAL_COMMA = /^(\D?(?:\d*|\d{1,3}(?:\.\d{3})+)),(\d[^.,]*)$/;
 
-/**
- * The summary of a column's values. Nothing to sum up, or an unknown kind, gives an empty text; undefined, where only the
- * marks could tell what its texts say.
- */
+/** The summary of a column's values. Nothing to sum up, or an unknown kind, gives an empty text. */
 export function summarize(
   values: readonly unknown[],
   kind: SummaryKind | undefined,
   settings: SummarySettings = {},
-): number | "" | undefined {
-  if (kind !== "count" && !settings.marks && values.some(isUnclear)) return undefined;
+): number | "" {
   const numbers = values.filter((value): value is number => typeof value === "number");
   switch (kind) {
     case "count":
@@ -41,32 +36,31 @@ export function summarize(
   }
 }
 
-function isUnclear(value: unknown): boolean {
-  return typeof value === "string" && COMMA.test(value);
-}
-
 function meanOf(numbers: readonly number[]): number {
   return quotient(sumOf(numbers), numbers.length);
 }
 
-/** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
-function sumOfTexts(
-  values: readonly unknown[],
-  { ignoreBelowZero = false, marks }: SummarySettings,
-): number | "" {
-  const numbers = values.flatMap((value) => numbersIn(value, marks));
+/** One piece of a text that is no number makes the whole sum empty. */
+function sumOfTexts(values: readonly unknown[], { ignoreBelowZero = false }: SummarySettings): number | "" {
+  const numbers = values.flatMap(numbersIn);
   if (numbers.some(Number.isNaN)) return "";
   return sumOf(ignoreBelowZero ? numbers.filter((number) => number >= 0) : numbers);
 }
 
-function numbersIn(value: unknown, marks?: NumberMarks): number[] {
+/** Texts may list several numbers. They say the same to everybody, whatever marks somebody's own numbers have. */
+function numbersIn(value: unknown): number[] {
   if (typeof value === "number") return [value];
   if (typeof value !== "string") return [];
-  if (marks?.decimal !== ",")
-    return value
-      .split(/[\s;,]+/)
-      .filter(Boolean)
-      .map(Number.parseFloat);
-  const pieces = value.split(/[\s;]+|,(?!\d)/).filter(Boolean);
-  return pieces.map((piece) => parseNumber(piece, marks) ?? Number.parseFloat(piece.replace(",", ".")));
+  return value
+    .split(/[\s;]+|,(?!\d)/)
+    .flatMap((piece) => withDecimalPoint(piece).split(","))
+    .filter(Boolean)
+    .map((number) => parseNumber(number, plainMarks) ?? Number.parseFloat(number));
+}
+
+function withDecimalPoint(piece: string): string {
+  return piece.replace(
+    DECIMAL_COMMA,
+    (_, whole: string, rest: string) => `${whole.replaceAll(".", "")}.${rest}`,
+  );
 }

@@ -136,13 +136,13 @@ test("with a decimal comma, a formula's number has one wherever it is shown as t
   ]).toEqual(["1,5", "1,5", "Room 1,5"]);
 });
 
-test("who opens a document changes no total of texts, which others may have written with a comma", () => {
+test("a total of texts is the same for everybody, also where others have written them with a decimal comma", () => {
   const columns = [{ xtype: "gridcol", key: "share", summaryType: "sum" }];
   const data = { "t.0.share": "1,5", "t.1.share": "2,25", "t-share-sum": 3.75 };
   const { find, stored } = open([{ xtype: "table", key: "t", columns }], { data });
   expect(stored()).toEqual(data);
-  find<Table>("t").setCellValue("t.1.share", "2.25");
-  expect(stored()).toMatchObject({ "t-share-sum": 8.25 });
+  find<Table>("t").setCellValue("t.1.share", "3.5");
+  expect(stored()).toMatchObject({ "t-share-sum": 5 });
 });
 
 test("pasted texts that are no values of their columns, or lie beyond limits or the table, are told", () => {

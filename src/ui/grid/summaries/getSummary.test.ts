@@ -1,5 +1,4 @@
-import { afterEach, expect, test } from "vitest";
-import { separators } from "../../../base/numbers/numberFormat";
+import { expect, test } from "vitest";
 import type { SummarySettings } from "../../../base/numbers/summarize";
 import { value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -7,13 +6,16 @@ import { getSummary, type SummaryType } from "./getSummary";
 
 class Cell extends record({ value: value<unknown>() }) {}
 
-afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
-
 const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
   ["sum", [3, "4;5", -2], 10],
   ["sum", [3, "4;5", -2], 12, { ignoreBelowZero: true }],
   ["sum", [3, "4;5", -2, "x"], ""],
   ["sum", ["1, 2 3"], 6],
+  ["sum", ["1,2,3", "1.5,2.5"], 10],
+  ["sum", ["1,5", "2.25"], 3.75],
+  ["sum", ["1.234,5; 1", 2], 1237.5],
+  ["sum", ["-1,5kg"], -1.5],
+  ["sum", ["1,5", "x"], ""],
   ["sum", [0.1, 0.2], 0.3],
   ["sum", ["1.005;0.1", -0.3], 0.805],
   ["sum", [0.1 * 0.7, 0.2 * 0.7], 0.21],
@@ -27,16 +29,4 @@ const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
 test.each(cases)("%s of %j is %j", (type, values, expected, settings) => {
   const cells = values.map((each) => new Cell({ value: each }));
   expect(getSummary(cells, type, (cell) => cell.value, settings)).toBe(expected);
-});
-
-test.each([
-  [["1,5", "2,25"], 3.75],
-  [["1.234,5; 1", 2], 1237.5],
-  [["1, 2 3"], 6],
-  [["1,5kg"], 1.5],
-  [["1,5", "x"], ""],
-])("with a decimal comma, %j make %j", (values, expected) => {
-  Object.assign(separators, { decimal: ",", thousands: "." });
-  const cells = values.map((each) => new Cell({ value: each }));
-  expect(getSummary(cells, "sum", (cell) => cell.value)).toBe(expected);
 });

@@ -1,4 +1,3 @@
-import { separators } from "../../../base/numbers/numberFormat";
 import { type SummaryKind, type SummarySettings, summarize } from "../../../base/numbers/summarize";
 import type { Entity } from "../../../base/records/Entity";
 
@@ -17,7 +16,5 @@ export function getSummary<R extends Entity>(
   settings?: SummarySettings,
 ): unknown {
   const values = records.map(read);
-  return typeof type === "function"
-    ? type(values, records)
-    : summarize(values, type, { marks: separators, ...settings });
+  return typeof type === "function" ? type(values, records) : summarize(values, type, settings);
 }
