@@ -1,6 +1,7 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { countedKeys, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
@@ -20,7 +21,7 @@ export interface States {
   present: Values & Pick<FormContent, "locationMarkers">;
 }
 
-interface Rules extends Omit<FieldRules, "isDerived"> {
+interface Rules extends Omit<FieldRules, "isDerived" | "isDefault"> {
   /** Whether a row comes back that was removed in `own`, but has changed meanwhile. */
   bringsBack: boolean;
   /** What each device fills in by itself: nobody has entered it. */
@@ -45,7 +46,7 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const fieldFor = fieldsIn(endOf);
-  const isDerived = derivedIn(template);
+  const [isDerived, isDefault] = [derivedIn(template), sampleDefaultsIn(template)];
   const { own, before, present } = comparable(sides, template);
   const states = [own, before, present].map((values) => new DocumentRows(values, schema));
   const order = commonOrder(states);
@@ -57,6 +58,7 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
     const isEntered = (field: string) =>
       side.textOf(field) !== former.textOf(field) &&
       ![isDerived, isIgnored, rules.isStamp].some((leavesOut) => leavesOut?.(field)) &&
+      !(former.textOf(field) === "" && isDefault(field, side.textOf(field))) &&
       !schema.isBlockName(field);
     const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
     // Who removes a size, or something else in a row, has entered nothing in it.
@@ -69,11 +71,12 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
     others: rules.bringsBack ? rowsEntered(others, states[2]) : new Set(),
   });
 
+  const fieldRules = { ...rules, isDerived, isDefault };
   const joined = new Map<string, JoinedField>();
   for (const field of fields) {
     const rows = decidedBy.size ? order.rowsAround(field) : [];
     const [side] = rows.flatMap((row) => decidedBy.get(idOf(row)) ?? []);
-    joined.set(field, side ? { side } : joinField(field, [ours, former, others], { ...rules, isDerived }));
+    joined.set(field, side ? { side } : joinField(field, [ours, former, others], fieldRules));
   }
   const fateOf = (key: string) => joined.get(fieldFor(key));
   const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => fateOf(key)?.side === "others");
@@ -102,6 +105,18 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
       }),
     ),
   };
+}
+
+/** Tells the values that a chemical table gives to the samples that come into it, until somebody enters their results. */
+function sampleDefaultsIn({ pages = [] }: Template): FieldRules["isDefault"] {
+  const defaults = new Map(
+    walkPages(pages, ({ blockDefaultValue }, _path, _names, key): [string, string] | undefined =>
+      key && typeof blockDefaultValue === "number"
+        ? [`${key}.samples._`, String(blockDefaultValue)]
+        : undefined,
+    ),
+  );
+  return (key, text) => defaults.size > 0 && defaults.get(removeKeyIndices(key)) === text;
 }
 
 /** The states with the same fields, blocks and counts of samples, whatever the template was when each was stored. */

@@ -272,6 +272,30 @@ test("results stay with their samples when a colleague removes one, which stays 
   expect(joined(kept)).toEqual(stored(kept)[1]);
 });
 
+test("a default value that nobody has entered gives way to a colleague's result, and keeps no removed row", () => {
+  const keyMap = ["t.parameter", "t.samples.name", "t.samples._"].map((key) => ({ key, name: key }));
+  const items = [{ xtype: "chemicaltesttable", key: "t", blockDefaultValue: 0 }];
+  const lab = { keyMap, pages: [{ xtype: "page", items }] } as unknown as Template;
+  const joined = (own: FormContent, content: FormContent, before = report({ Zip: 1 })) =>
+    stored(joinEdits(own, before, { content, attachments: [] }, lab).content)[1];
+  const [filled, measured] = [report({ Zip: 1, Button: 0 }), report({ Zip: 1, Button: 5 })];
+  for (const [own, present] of [
+    [filled, measured],
+    [measured, filled],
+  ])
+    expect(joined(own, present)).toEqual(stored(measured)[1]);
+  const withRows = (count: number, { data, ...content }: FormContent): FormContent => ({
+    ...{ ...content, data: data.filter(({ k }) => Number(k.split(".")[1]) < count) },
+    rowNames: { t: Array.from({ length: count }, (_, row) => `P${row}`) },
+  });
+  const [own, before, present] = [
+    withRows(8, filled),
+    withRows(8, report({ Zip: 1 })),
+    withRows(7, report({ Zip: 1 })),
+  ];
+  expect(joined(own, present, before)).toEqual(stored(withRows(7, filled))[1]);
+});
+
 test("what two people do to the sizes and the points of a size chart meets, with the samples of each size", () => {
   const keyMap = ["s.mp", "s.sizes.name", "s.sizes.spec", "s.sizes.measurements._"].map((key) => ({ key }));
   const pages = [{ xtype: "page", items: [{ xtype: "measurementtable", key: "s", blockSizeAdjust: true }] }];

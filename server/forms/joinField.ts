@@ -15,6 +15,8 @@ export interface FieldRules {
   isForeign?(key: string): boolean;
   /** What follows from other values: it is still to be worked out. */
   isDerived(key: string): boolean;
+  /** Whether a text is what stands in an empty field before anybody has entered something. It gives way. */
+  isDefault(key: string, text: string): boolean;
   /** Whether a field that both have changed to something else stays as the others have it. */
   isSettled?(key: string, texts: Record<"own" | "before" | "others", string>): boolean;
 }
@@ -48,6 +50,8 @@ export function joinField(field: string, sides: Sides, rules: FieldRules): Joine
     return isSettled || (own && isDerived()) ? OWN : OTHERS;
   }
   if (own === theirs || isDerived()) return OWN;
+  if (!before && rules.isDefault(field, own)) return OTHERS;
+  if (!before && rules.isDefault(field, theirs)) return OWN;
   const values = joinChoices(field, sides) ?? joinNotes(field, sides) ?? joinCells(field, sides);
   if (values) {
     const hasDrawn = !isSameData(ours.filesOf(field), former.filesOf(field));
