@@ -21,6 +21,7 @@ import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { withOwnRows } from "./ownRows.ts";
 import { withWithheld } from "./RestrictedValues.ts";
+import { resultsOf } from "./refreshDerived.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
@@ -123,13 +124,16 @@ function receiveEdit(
       : changed;
   const joining = joinedWithOthers(access, form, { own, before, basis });
   const joined = joining.content;
-  const content = withPresentResults(access, joined, sent);
   tellOfJoined(access, form, joining, basis.lastChange);
   const { attachments, lastWrite } = arrivingWith(access, sent, {
     isOrigin: repeats?.isOrigin === true,
     stored: form.attachments,
-    edit: { contents: { sent: own, stored: form.content, joined: content }, isOutdated: basis.isOutdated },
+    edit: { contents: { sent: own, stored: form.content, joined }, isOutdated: basis.isOutdated },
   });
+  const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
+    joined === own && createdAt <= before.lastChange && deletedAt <= before.lastChange;
+  const attached = attachments.flatMap((each) => (isKnown(each) ? [] : each.keys));
+  const content = withPresentResults(access, joined, { ...sent, attachments }, attached);
   if (lastWrite) lastWrite.takenAt = repeats?.takenAt ?? form.takenAt;
   if (lastWrite && joined !== own) lastWrite.brought = own;
   const origin = { tags: tags ?? before.tags, device, repeats };
@@ -299,12 +303,22 @@ function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentFor
   return isOwn ? givenContent(store, relationshipId) : undefined;
 }
 
-/** Who has edited a document by an older template doesn't bring the results of former formulas back. */
-function withPresentResults(access: FormAccess, content: FormContent, sent: SentForm): FormContent {
+/**
+ * Works out anew what a device has worked out by an older template, or without all attachments.
+ * @param attached the keys of those that the device may not know, or knows in other rows
+ */
+function withPresentResults(
+  access: FormAccess,
+  content: FormContent,
+  { templateChange, attachments }: Pick<SentForm, "templateChange" | "attachments">,
+  attached: readonly string[] = [],
+): FormContent {
   const template = access.store.templates.get(content.templateId);
-  const { templateChange, attachments } = sent;
-  if (!template || !templateChange || content.data.length > MOST_RENEWED) return content;
-  const changed = formulasChangedSince(template, templateChange);
+  if (!template || content.data.length > MOST_RENEWED) return content;
+  const changed = [
+    ...(templateChange ? formulasChangedSince(template, templateChange) : []),
+    ...resultsOf(attached, template),
+  ];
   if (!changed.length) return content;
   const { templateId, data, files, begunWith, calculated, rowNames } = content;
   const document = { data, files, attachments, begunWith, calculated, rowNames };
@@ -321,7 +335,7 @@ function arrivingWith(
   { store, caller: { user, userId } }: FormAccess,
   sent: SentForm,
   { isOrigin, stored = [], edit }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; edit?: Edit },
-): Beside {
+): Beside & Pick<Form, "attachments"> {
   const copy = copyFrom(sent);
   return {
     attachments: attachmentsWith(store, stored, sent, user, edit),

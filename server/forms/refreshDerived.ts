@@ -48,6 +48,11 @@ export function chartSettings(template: Template): (key: string) => boolean {
   return (key) => CHART_SETTING.test(key) && charts.has(key.replace(CHART_SETTING, ""));
 }
 
+/** The data keys of what follows from these, without row indices. */
+export function resultsOf(changed: readonly string[], template: Template): string[] {
+  return changed.length ? [...calculationsOf(template).keysFollowingFrom(changed).keys()] : [];
+}
+
 /**
  * A document with all that follows from its values, as when somebody types them.
  * @param changed the only formulas to work out, with those that follow from them
@@ -57,7 +62,7 @@ export function withResults(
   template: Template,
   changed?: readonly string[],
 ): Pick<ClosedForm, "data" | "calculated"> {
-  const targets = changed && [...changed, ...calculationsOf(template).keysFollowingFrom(changed).keys()];
+  const targets = changed && [...changed, ...resultsOf(changed, template)];
   const { data, calculated } = renewResults(document, targets && new Set(targets), template);
   return { data, calculated };
 }

@@ -70,6 +70,37 @@ test("a colleague's file in an empty row doesn't make it one with the row that a
   expect(attachments).toMatchObject([{ keys: ["findings.0.proof"] }]);
 });
 
+test("results that count attachments count those of two editors, and one that came without an edit", async () => {
+  const { admin, inspector } = examples;
+  const keyMap = [{ key: "papers", type: "attachment" }, { key: "count", type: "number" }, { key: "note" }];
+  const calculations = [{ display: "{count}", formula: "{papers}" }];
+  const template = (await admin.post("template/", { name: "Papers", published: true, keyMap, calculations }))
+    .json;
+  const path = `form/${(await inspector.post("form/", { templateId: template.templateId, data: [] })).json.formId}`;
+  const take = async (client: TestClient) => {
+    const taken = (await client.get(`${path}?applyLock=true`)).json;
+    await admin.delete(`${path}/lock`);
+    return taken;
+  };
+  const submit = async (client: TestClient, taken: object, id: string, count: number) => {
+    const data = [
+      { k: "count", v: count },
+      { k: id, v: "read" },
+    ];
+    await client.put(path, { ...taken, id, data });
+    return (await admin.get(path)).json.data.find(({ k }: { k: string }) => k === "count").v;
+  };
+  const [first, second] = [await take(admin), await take(inspector)];
+  await attach(admin, `${path}/attach/?key=papers`, ["a.svg"]);
+  expect(await submit(admin, first, "note", 1)).toBe(1);
+  await attach(inspector, `${path}/attach/?key=papers`, ["b.svg"]);
+  expect(await submit(inspector, second, "remark", 1)).toBe(2);
+
+  const last = await take(admin);
+  await attach(inspector, `${path}/attach/?key=papers`, ["c.svg"]);
+  expect(await submit(admin, last, "remark", 2)).toBe(3);
+});
+
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {
   const { admin, inspector, partner } = examples;
   const { formId } = (await inspector.post("form/", { templateId, title: "With attachments" })).json;
