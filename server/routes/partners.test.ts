@@ -44,7 +44,11 @@ test("a partner gets the templates that it is invited to, and their shared roles
   expect((await invite({ ...factory, category: "supplier", originTemplateIds: [first] })).status).toBe(400);
   expect((await invite({ ...factory, users: [{ email: "admin@vexo.example" }] })).status).toBe(409);
   const { clientId } = (await invite({ ...factory, users, originTemplateIds: [first] })).json;
-  expect((await inspector.get("partner/list/")).json).toContainEqual({ clientId, name: factory.name });
+  expect((await inspector.get("partner/list/")).json).toContainEqual({
+    clientId,
+    name: factory.name,
+    category: factory.category,
+  });
 
   const invited = await goTo(clientId);
   const [copy] = (await invited.get("account/role/")).json;
@@ -183,7 +187,7 @@ test("an invitation that is corrected after a lost answer makes one company, unt
   expect((await send(withChanges(first, second))).json).toEqual({ clientId, name: "Nam" });
   expect((await admin.get("partner/list/")).json).toEqual([
     expect.objectContaining({ name: "Lotus Garment Works" }),
-    { clientId, name: "Nam" },
+    { clientId, name: "Nam", category: "factory" },
   ]);
   expect(mails()).toHaveLength(3);
   const [{ clientId: existingTenantId, name }] = (await admin.get("partner/list/")).json;

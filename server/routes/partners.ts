@@ -88,10 +88,10 @@ export function partnerRoutes(app: Api, server: Server): void {
   });
 
   app.get("/partner/list", async ({ caller }) =>
-    [...partnershipsOf(store, caller.tenantId).keys()].map((clientId) => ({
-      clientId,
-      name: store.tenants.get(clientId)?.name,
-    })),
+    [...partnershipsOf(store, caller.tenantId).keys()].map((clientId) => {
+      const { name, category, disabled } = store.tenants.get(clientId) ?? {};
+      return { clientId, name, category, disabled };
+    }),
   );
 
   app.get("/partner/options/chat/permissions", async () => chatPermissions);

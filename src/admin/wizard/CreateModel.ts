@@ -62,9 +62,10 @@ export class CreateModel {
   }
 
   get warningMessage(): string | undefined {
-    return this.existing && this.settings.allowExistingTenant === false
-      ? "Partner exists already."
-      : undefined;
+    const { existing, settings } = this;
+    if (!existing) return undefined;
+    if (settings.allowExistingTenant === false) return "Partner exists already.";
+    return settings.template && existing.disabled ? "This partner's account has been closed." : undefined;
   }
 
   get btnNextDisabled(): boolean {
@@ -73,9 +74,9 @@ export class CreateModel {
     return Boolean(this.warningMessage) || lacksTemplates;
   }
 
-  /** What templates must be shared with; not known of an organization that exists. */
+  /** What templates must be shared with. */
   get category(): string | undefined {
-    return this.existing ? undefined : this.tenant.category;
+    return (this.existing ?? this.tenant).category;
   }
 
   @computed get availableTemplates(): Named[] {

@@ -5,7 +5,7 @@ import type { CreateTenant } from "../../data/tenants/CreateTenant";
 import { invitationLink, type TenantData } from "./invitationLink";
 import { validateTenantList } from "./validateTenantList";
 
-export type ExistingTenant = { clientId?: string; name?: string };
+export type ExistingTenant = { clientId?: string; name?: string; category?: string; disabled?: boolean };
 
 /** Brings organizations into Vexo: one by one, or a pasted table of them as links. */
 export const Tenant = {

@@ -18,8 +18,10 @@ const templates = [
 ];
 const template = loaded(Template, templates[0]);
 const lotus = { clientId: "c1", name: "Lotus", category: "factory" };
+const closedPartner = { clientId: "c3", name: "Malhas", category: "factory", disabled: true };
+const lab = { clientId: "c4", name: "Prüflabor", category: "laboratory" };
 const lists = {
-  "partner/list/": [lotus],
+  "partner/list/": [lotus, closedPartner, lab],
   "admin/client/": [lotus, { clientId: "c2", name: "Hải Vân", category: "supplier" }],
   "account/role/": [{ roleId: "r1", name: "Auditor", templateIds: ["t1"], syncInject: true }],
 };
@@ -56,9 +58,9 @@ async function pick(label: string, name: string) {
   await option(name).click();
 }
 
-async function pickExisting() {
-  await combo("Organization Name").fill("lot");
-  await option("Lotus").click();
+async function pickExisting(name = "Lotus") {
+  await combo("Organization Name").fill(name.slice(0, 3).toLowerCase());
+  await option(name).click();
 }
 
 async function describe(category: string) {
@@ -116,6 +118,11 @@ test("a passed template skips its step in both directions, and an existing partn
   await button("Add users").click();
   await typeInto(1, "email", "ann@acme.example");
   await button("Back").click();
+  await pickExisting("Malhas");
+  await shows("This partner's account has been closed.");
+  await pickExisting("Prüflabor");
+  await button("Add users").click();
+  await shows('Template is not configured for partner category "laboratory".');
   await pickExisting();
   await expect.element(textbox("Address")).toBeDisabled();
   await button("Add users").click();

@@ -57,6 +57,16 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
   expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
 });
 
+test("access is managed for the documents that the user may let others in to", async () => {
+  const { openWith, notices } = setUpPortal();
+  const { browser } = await openWith({ formId: id(1), permissible: true }, 2);
+  const open = vi.spyOn(browser, "open").mockResolvedValue(undefined);
+  browser.list.checkAll();
+  await browser.actions.manageAccess();
+  expect(open.mock.calls).toEqual([["vexo-form-manage-access", { form: [FormsRemote.records[0]] }]]);
+  expect(notices.mock.calls).toEqual([["You can't give access to all selected documents."]]);
+});
+
 test("ticks outlast a refresh, but no other search, also when it arrives behind the question", async () => {
   const { openWith, last, clock, asked } = setUpPortal();
   const { browser } = await openWith(1, 2);

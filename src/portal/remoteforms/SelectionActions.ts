@@ -86,6 +86,14 @@ export class SelectionActions {
     await this.browser.open("vexo-new-task", { selectedForms: forms.map(idsOf) });
   }
 
+  /** Lets others in to the ticked documents, as far as the user may do that. */
+  async manageAccess(): Promise<void> {
+    const { selected } = this.browser;
+    const form = selected.filter(({ permissible }) => permissible);
+    if (form.length < selected.length) UI.ghostMsg("You can't give access to all selected documents.");
+    if (form.length) await this.browser.open("vexo-form-manage-access", { form });
+  }
+
   async showBatchSharing(): Promise<void> {
     const { selected: forms } = this.browser;
     await this.browser.open("vexo-form-batchsharing", { forms, templateId: forms[0].templateId ?? "" });

@@ -28,7 +28,7 @@ export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
       text: "Manage Access",
       glyph: "users",
       disabled,
-      run: () => browser.open("vexo-form-manage-access", { form: selected }),
+      run: () => actions.manageAccess(),
     },
     "-",
     {
