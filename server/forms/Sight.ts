@@ -1,51 +1,52 @@
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { sharedTags } from "../admin/sharedTags.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
-import { authorizedTags } from "../templates/authorizedTags.ts";
-import { restrictionForAll } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
+import { maySet } from "../templates/authorizedTags.ts";
+import { canBeLifted, restrictionFor, restrictionForAll } from "../templates/restrictionFor.ts";
+import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
+type Made = Pick<FormContent, "templateId" | "tags">;
+
 /** What a reader doesn't see in a document, and in another one that is made of it. */
 export type Sight = readonly [there: RestrictedValues, here: RestrictedValues];
 
-/** Whether a value would be seen by somebody from whom it is hidden where it comes from. */
+/**
+ * Whether a value would be seen by somebody from whom it is hidden where it comes from, or would reach their device, which
+ * works out what follows from it.
+ */
 export function comesToLight(sights: readonly Sight[], key: string, newKey = ""): boolean {
-  return sights.some(([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(newKey));
+  return sights.some(
+    ([there, here]) =>
+      (there.isOutOfSight(key) && !here.isOutOfSight(newKey)) ||
+      (there.isHidden(key) && !here.isHidden(newKey)),
+  );
 }
 
 /**
- * Tells whether a value would be seen in a new document by somebody from whom it is hidden where it comes from: by its maker,
- * whatever tags they can set there, or by the partners that get it.
+ * Tells whether a value would be seen in a new document by somebody from whom it is hidden where it comes from: by its maker or
+ * by the partners that get it.
  * @param heirs further companies that will have it
  */
 export function revealing(
   access: FormAccess,
   origins: readonly Form[],
-  made: Pick<FormContent, "templateId" | "tags">,
+  made: Made,
   partnerIds: readonly string[],
   heirs: readonly string[] = [],
 ): (key: string, newKey?: string) => boolean {
   const { store, caller } = access;
-  const { templateId, tags } = made;
-  const here = access.restrictionUnder(templateId, tags);
-  const isOther = origins.some(({ content }) => content.templateId !== templateId);
-  const free = isOther ? authorizedTags(store, caller, templateId).map(({ tagId }) => tagId) : [];
-  const states = isOther ? [tags, [], [...tags, ...free]] : [tags];
   const sights = [
-    ...origins.flatMap((origin) =>
-      states.map((set): Sight => [access.restrictionOf(origin), access.restrictionUnder(templateId, set)]),
-    ),
+    ...sightsOf(store, caller, origins, made),
     ...sightsAt(store, [...new Set([...partnerIds, ...heirs])], origins, made),
   ];
-  const givenAway = partnerIds
-    .map((partnerId) => sightOfGiver(store, here, partnerId, made))
-    .filter((sight) => sight !== undefined);
+  const givenAway = partnerIds.flatMap((partnerId) => sightsOfGiver(access, partnerId, made));
   return (key, newKey) =>
     newKey !== undefined && (comesToLight(sights, key, newKey) || comesToLight(givenAway, newKey, newKey));
 }
@@ -55,18 +56,15 @@ export function sightsAt(
   store: Store,
   companies: readonly string[],
   origins: readonly Form[],
-  { templateId, tags }: Pick<FormContent, "templateId" | "tags">,
+  made: Made,
 ): Sight[] {
-  const [source, target] = [origins[0].content.templateId, templateId].map((id) => store.templates.get(id));
+  const source = store.templates.get(origins[0].content.templateId);
   if (!source || !companies.length || !isRestricted(source)) return [];
   const readers = store.users
     .where(({ del }) => !del)
     .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
     .filter(({ tenantId }) => companies.includes(tenantId));
-  const sights = readers.flatMap((reader) => {
-    const here = RestrictedValues.for(target, reader, tags);
-    return origins.map(({ content }) => [RestrictedValues.for(source, reader, content.tags), here] as const);
-  });
+  const sights = readers.flatMap((reader) => sightsOf(store, reader, origins, made));
   return [...groupBy(sights, ([there]) => there).values()].flatMap((alike) => [
     ...new Map(alike.map((sight) => [sight[1], sight])).values(),
   ]);
@@ -75,16 +73,45 @@ export function sightsAt(
 /**
  * What the caller doesn't see in a document, and a partner would: nobody hands out more than he sees himself. Whose template
  * it is may have all of it.
+ * @param before the document as the caller has it, with tags that may go when the partner gets it
  */
-export function sightOfGiver(
-  store: Store,
-  hidden: RestrictedValues,
+export function sightsOfGiver(
+  { store, caller }: FormAccess,
   partnerId: string,
-  { templateId, tags }: Pick<FormContent, "templateId" | "tags">,
-): Sight | undefined {
+  { templateId, tags }: Made,
+  before: Made = { templateId, tags },
+): Sight[] {
   const [template, partner] = [store.templates.get(templateId), store.tenants.get(partnerId)];
-  if (!template || !partner || template.tenantId === partnerId) return undefined;
-  return [hidden, RestrictedValues.of(template, restrictionForAll(template, partner, tags))];
+  if (!template || !partner || template.tenantId === partnerId) return [];
+  const known = sharedTags(store, partner).map(({ tagId }) => tagId);
+  const mayTag = (tagId: string) => known.includes(tagId) || maySet(store, caller, tagId);
+  const hidden = hiddenStates(store, caller, before);
+  const hiddenThere = statesOf(template, restrictionForAll(template, partner, tags), tags, mayTag);
+  return hidden.map((each, state) => [each, hiddenThere[state]]);
+}
+
+function sightsOf(store: Store, reader: Caller, origins: readonly Form[], made: Made): Sight[] {
+  const here = hiddenStates(store, reader, made);
+  return origins.flatMap(({ content }) =>
+    hiddenStates(store, reader, content).map((there, state): Sight => [there, here[state]]),
+  );
+}
+
+/** What a document hides from a reader as it is, and what they can't unveil by setting or taking off tags. */
+function hiddenStates(store: Store, reader: Caller, { templateId, tags }: Made): RestrictedValues[] {
+  const template = store.templates.get(templateId);
+  const restriction = template && restrictionFor(template, reader, tags);
+  return statesOf(template, restriction, tags, (tagId) => maySet(store, reader, tagId));
+}
+
+function statesOf(
+  template: Template | undefined,
+  restriction: AccessRestriction | null | undefined,
+  tags: string[],
+  mayTag: (tagId: string) => boolean,
+): RestrictedValues[] {
+  const lasts = restriction && !canBeLifted(restriction, tags, mayTag);
+  return [restriction, lasts ? restriction : null].map((each) => RestrictedValues.of(template, each));
 }
 
 /** The data keys under which a document holds anything. */

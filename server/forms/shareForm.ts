@@ -3,7 +3,7 @@ import type { Store } from "../store/openStore.ts";
 import type { Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
-import { comesToLight, filledKeys, sightOfGiver } from "./Sight.ts";
+import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
 
 /**
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
@@ -36,13 +36,12 @@ export function sharesWithout({ shares }: Form, tenantId: string): Form["shares"
 
 /** Ends a request that would show a partner what the caller can't see. */
 function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Form, partnerId: string): void {
-  const sight = sightOfGiver(access.store, access.restrictionOf(form), partnerId, content);
-  if (!sight) return;
-  const [hidden, hiddenThere] = sight;
+  const sights = sightsOfGiver(access, partnerId, content, form.content);
+  const passedOn = attachments.filter(({ passToPartners }) => passToPartners);
   if (
-    filledKeys(content).some((key) => comesToLight([sight], key, key)) ||
-    attachments.some(
-      (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
+    filledKeys(content).some((key) => comesToLight(sights, key, key)) ||
+    sights.some(([hidden, hiddenThere]) =>
+      passedOn.some((each) => hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each)),
     )
   )
     throw new Refusal(403, "Parts of this document are hidden from you.");

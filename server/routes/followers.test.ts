@@ -326,11 +326,13 @@ test("what somebody can't see in the origin doesn't reach them through the docum
   const { admin, inspector, inspectorRole } = examples;
   const userRoleIds = [inspectorRole.roleId];
   const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: 2 }], userRoleIds };
-  const restrict = (templateId: string) =>
-    admin.put(`template/${templateId}/settings/accessrestrictions`, hidesPrice);
+  const restrict = (templateId: string, tagIds: string[] = []) =>
+    admin.put(`template/${templateId}/settings/accessrestrictions`, { ...hidesPrice, tagIds });
+  const draft = (await admin.post("tag/", { name: "Draft", authorizeAll: true })).json.tagId;
   const follow = async () => {
     const origin = await create({ lot: 1, price: "" });
     const [{ formId }] = (await makeFrom(origin)).forms;
+    await admin.put(`form/${formId}/tag/${draft}`);
     await edit(origin, { lot: 2, price: 5 });
     expect(await valuesOf(origin, inspector)).toEqual({ lot: 2 });
     return [await valuesOf(formId), await valuesOf(formId, inspector)];
@@ -343,6 +345,15 @@ test("what somebody can't see in the origin doesn't reach them through the docum
   ]);
   await restrict(targetTemplate);
   expect(await follow()).toEqual([{ lot: 2, price: 5 }, { lot: 2 }]);
+  await restrict(targetTemplate, [draft]);
+  expect(await follow(), "they can take the tag off").toEqual([{ lot: 2, price: "" }, { lot: 2 }]);
+
+  const calculations = [{ display: "{double}", formula: "{lot} * 2 + {price} * 0" }];
+  const calculating = { pages: pages("lot", "price"), keyMap, published: true, calculations };
+  const { templateId } = (await admin.post("template/", calculating)).json;
+  await restrict(templateId);
+  await relate({ templateId });
+  expect((await follow())[0], "their device would work with it").toEqual({ lot: 2, price: "" });
 });
 
 test("who may no longer see a document isn't told what has followed since, however often they send it", async () => {

@@ -129,16 +129,13 @@ test("a tag that hides values is pushed out neither by another one of its group,
 });
 
 test.each([
-  ["nothing is hidden from the partner", {}, 403],
-  ["the same is hidden from the partner", { accessRestriction: hidesPrice }, 200],
-  [
-    "only some of the partner's people don't see it",
-    { accessRestriction: { ...hidesPrice, userRoleIds: ["x"] } },
-    403,
-  ],
-])("nobody hands a partner what is hidden from himself: %s", async (_, setting, status) => {
+  ["nothing is hidden from the partner", () => null, 403],
+  ["the same is hidden from the partner", () => hidesPrice, 200],
+  ["only some of the partner's people don't see it", () => ({ ...hidesPrice, userRoleIds: ["x"] }), 403],
+  ["a tag hides it there that he can take off", () => ({ ...hidesPrice, tagIds: [seen] }), 403],
+])("nobody hands a partner what is hidden from himself: %s", async (_, restriction, status) => {
   const { admin, inspector } = examples;
-  const syncSettings = [{ categories: [], shared: true, ...setting }];
+  const syncSettings = [{ categories: [], shared: true, accessRestriction: restriction() }];
   const mergeSettings = { action: Const.MERGE_ACTION_REPLACE, target: 1, mapAllKeys: true };
   const templateId = await newTemplate({}, { syncSettings, mergeSettings });
   const invitation = { existingTenantId: partnerId, originTemplateIds: [templateId] };
@@ -148,7 +145,7 @@ test.each([
     (formId: string) => inspector.post("partner/", { ...invitation, originFormId: formId }),
   ];
   for (const send of ways) {
-    const answer = await send(await newDocument(templateId));
+    const answer = await send(await newDocument(templateId, { tags: [seen] }));
     expect([answer.status, answer.text], String(send)).toEqual([
       status,
       status === 200
@@ -156,13 +153,13 @@ test.each([
         : expect.stringContaining("Parts of this document are hidden from you"),
     ]);
   }
-  const source = await newDocument(templateId);
+  const source = await newDocument(templateId, { tags: [seen] });
   const order = { formIds: [source], templateId, syncTo: [partnerId] };
   const [made] = (await inspector.post("form/merge/", order)).json.forms;
   const left = [await valuesFor(admin, made.formId), await valuesFor(admin, source)];
   expect(left, "what replaces it").toEqual(status === 200 ? [[price], undefined] : [[], [price]]);
 
-  const handedOver = await newDocument(templateId);
+  const handedOver = await newDocument(templateId, { tags: [seen] });
   await admin.put(`form/${handedOver}/sync/${partnerId}`);
   expect((await inspector.put(`form/${handedOver}/sync/${partnerId}`)).status).toBe(200);
 });

@@ -12,10 +12,18 @@ export function authorizedTags(store: Store, caller: Caller, templateId: string)
 /** Those that a caller may take off a document, also when they apply to other templates by now. */
 export function removableTags(store: Store, caller: Caller): Tag[] {
   const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
-  return [...own, ...sharedTags(store, caller.tenant)].filter((tag) => maySet(store, caller, tag));
+  return [...own, ...sharedTags(store, caller.tenant)].filter((tag) => isOpenTo(store, caller, tag));
 }
 
-function maySet(store: Store, caller: Caller, tag: Tag): boolean {
+/** Whether a caller may set a tag and take it off. */
+export function maySet(store: Store, caller: Caller, tagId: string): boolean {
+  const tag = store.tags.get(tagId);
+  if (!tag) return false;
+  const known = tag.tenantId === caller.tenantId ? [tag] : sharedTags(store, caller.tenant);
+  return known.some((each) => each.tagId === tagId && isOpenTo(store, caller, each));
+}
+
+function isOpenTo(store: Store, caller: Caller, tag: Tag): boolean {
   const { tenantId, authorizeAll, authorizations, userRoleIds } = tag;
   const { user } = caller;
   // Of a partner's tags, administrators may set those for which they could give themselves a role.

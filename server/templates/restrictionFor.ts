@@ -80,6 +80,17 @@ export function restrictingTags(template: Template): string[] {
   return restrictions.flatMap((restriction) => (restriction ? tagCondition(restriction).wanted : []));
 }
 
+/** Whether a restriction that counts for a document ends when somebody changes the tags that they may. */
+export function canBeLifted(
+  restriction: AccessRestriction,
+  tags: string[],
+  mayTag: (tagId: string) => boolean,
+): boolean {
+  const { wanted, unwanted } = tagCondition(restriction);
+  const held = wanted.filter((tagId) => tags.includes(tagId));
+  return unwanted.some(mayTag) || (held.length > 0 && held.every(mayTag));
+}
+
 interface IdCondition {
   wanted: string[];
   unwanted: string[];
