@@ -91,7 +91,10 @@ export async function enterCredentials(page: Page, userName: string): Promise<vo
 }
 
 /** Chooses from the user's own menu. */
-export async function chooseForAccount(page: Page, entry: "Switch Account" | "Sign Out"): Promise<void> {
+export async function chooseForAccount(
+  page: Page,
+  entry: "Switch Account" | "My Settings" | "Sign Out",
+): Promise<void> {
   await page.getByRole("button", { name: "User menu" }).click();
   await page.getByRole("menuitem", { name: entry }).click();
 }

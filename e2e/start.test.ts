@@ -93,14 +93,18 @@ test("a user goes on for another company, or with a partner", async () => {
   await page.getByText("You successfully switched to").waitFor();
 });
 
-test("all tabs sign out and in together, and can go on writing", async () => {
+test("all tabs sign out and in together, and can go on writing; what one holds unsaved is asked about", async () => {
   const device = await vexo.newDevice();
   const [page, other] = [await signIn(device), await openPage(device, "Administration")];
   await chooseForAccount(other, "Sign Out");
   await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await other.getByLabel("Password").waitFor({ state: "hidden" });
+  await chooseForAccount(page, "My Settings");
+  await page.getByRole("dialog", { name: "My User Settings" }).getByRole("textbox").first().fill("Ada");
   await chooseForAccount(other, "Sign Out");
+  const question = other.getByRole("dialog", { name: "Discard changes" });
+  await question.getByRole("button", { name: "Yes" }).click();
   for (const tab of [page, other]) await tab.getByLabel("Password").waitFor();
   await expect.poll(() => other.getByRole("dialog").count()).toBe(1); // the sign-in window, and no refusal
 });

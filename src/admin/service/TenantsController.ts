@@ -2,6 +2,7 @@ import { Collection } from "../../base/records/Collection";
 import { loaded } from "../../base/records/records";
 import { html } from "../../base/text/html";
 import { Account } from "../../core/session/Account";
+import { mayEndOtherTabs } from "../../core/session/mayEndOtherTabs";
 import { deployment } from "../../core/settings/deployment";
 import { ServiceTenant } from "../../data/tenants/ServiceTenant";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
@@ -77,7 +78,7 @@ export class TenantsController extends ViewController<TenantsInputs> {
 
   goTo = async () => {
     const { clientId, name } = this.grid.selected ?? {};
-    if (!clientId) return;
+    if (!clientId || !(await mayEndOtherTabs())) return;
     await this.attempt(async () => {
       // An installation without Microsoft accounts goes on with the session that it has.
       if (!deployment.microsoftClientId) await Account.switch(clientId);

@@ -1,5 +1,6 @@
 import { html, trusted } from "../../base/text/html";
 import { Account } from "../../core/session/Account";
+import { mayEndOtherTabs } from "../../core/session/mayEndOtherTabs";
 import { deployment } from "../../core/settings/deployment";
 import { Info } from "../../core/settings/Info";
 import { Lists } from "../../data/lists/Lists";
@@ -63,9 +64,9 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
   ];
 }
 
-/** Takes a step that ends the portal, unless the user would rather keep what was typed into it. */
+/** Takes a step that ends the portal in all tabs, unless the user would rather keep what was typed into one. */
 async function leave(portal: AnyController, step: () => Promise<unknown>): Promise<void> {
-  if ((await portal.inherited("mayLeavePortal")?.()) !== false) await step();
+  if ((await portal.inherited("mayLeavePortal")?.()) !== false && (await mayEndOtherTabs())) await step();
 }
 
 async function openHelpDesk(): Promise<void> {

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { unsavedWork } from "../../base/page/unsavedWork";
 
 /** How an open editor reports to the settings page that it holds changes. */
 export const UnsavedProgressContext = createContext({
@@ -12,17 +13,16 @@ export function UnsavedProgressProvider({ children }: { children: ReactNode }) {
   return <UnsavedProgressContext value={progress}>{children}</UnsavedProgressContext>;
 }
 
-/** As long as an editor holds changes, reports them to the page around, and has the browser ask before it closes. */
+/** As long as an editor holds changes, reports them to the page around, and has users asked before it goes with its tab. */
 export function useUnsavedProgress(hasChanges: boolean): void {
   const { setHasUnsavedProgress } = useContext(UnsavedProgressContext);
   useEffect(() => {
     if (!hasChanges) return;
-    const ask = (event: Event) => event.preventDefault();
     setHasUnsavedProgress(true);
-    addEventListener("beforeunload", ask);
+    const endCheck = unsavedWork.check(() => true);
     return () => {
       setHasUnsavedProgress(false);
-      removeEventListener("beforeunload", ask);
+      endCheck();
     };
   }, [hasChanges, setHasUnsavedProgress]);
 }

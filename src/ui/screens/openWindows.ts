@@ -1,6 +1,6 @@
 import { observable, when } from "mobx";
 import { raise } from "../../base/events/raise";
-import { askBeforeLeaving } from "../../base/page/askBeforeLeaving";
+import { unsavedWork } from "../../base/page/unsavedWork";
 import { removeWhere } from "../../base/values/removeWhere";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
 import type { AnyController, ViewController } from "./ViewController";
@@ -18,7 +18,7 @@ export const openWindows = observable.array<OpenWindow>([], { deep: false });
 const loading: { alias: Alias; parent?: AnyController }[] = [];
 let lastId = 0;
 
-askBeforeLeaving(() => openWindows.some(({ controller }) => !controller.hidden && controller.hasUnsaved()));
+unsavedWork.check(() => openWindows.some(({ controller }) => !controller.hidden && controller.hasUnsaved()));
 
 /**
  * Opens a screen as a window. A screen that can't be loaded is reported, and nothing is returned. Nor is it for the
