@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { applyChange, applyChanges, changedSince, changesBetween } from "./applyChange";
+import { applyChange, applyChanges, changedSince, changesBetween, recordSince } from "./applyChange";
 
 const row = (id: string, text = "") => ({ id, text });
 
@@ -68,6 +68,26 @@ test("of two changed filters, the last one counts as a whole", () => {
   const filter = (k: string, v: string) => ({ restrictor: { segments: [{ data: [{ k, v }] }] } });
   const [before, theirs, mine] = [filter("lot", "1"), filter("lot", "2"), filter("size", "1")];
   expect(applyChanges(theirs, mine, changesBetween(before, mine))).toEqual(mine);
+});
+
+test.each([
+  ["both add a line", "Agenda:\n- theirs", "Agenda:", "Agenda:\n- mine", "Agenda:\n- mine\n- theirs"],
+  ["both write the first text", "theirs", null, "mine", "mine\ntheirs"],
+  ["both change one line", "At 5\n\nBye\n", "At 4\n\nBye\n", "At 6\n\nBye\n", "At 6\nAt 5\n\nBye\n"],
+  ["one empties it", "a\ntheirs", "a", "", "theirs"],
+  ["only one writes", "a\n\nb", "a\n\nb", "b\n\n\na", "b\n\n\na"],
+])(
+  "of a text that two people write on, every new line stays: %s",
+  (_case, stored, before, mine, expected) => {
+    const changed = applyChanges({ description: stored }, { description: mine }, { description: before });
+    expect(changed.description).toBe(expected);
+  },
+);
+
+test("a line that was sent without an answer, and corrected since, isn't a colleague's", () => {
+  const [before, sent, after] = ["a", "a\nfirst", "a\nsecond"].map((description) => ({ description }));
+  const changedFrom = changesBetween(recordSince(before, [sent], after), after);
+  for (const stored of [before, sent]) expect(applyChanges(stored, after, changedFrom)).toEqual(after);
 });
 
 test("a record gets the changes and nothing else, also when a value was taken away", () => {

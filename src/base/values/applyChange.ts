@@ -18,6 +18,8 @@ type Values = Readonly<Record<string, unknown>>;
 
 /** Members that are one value, whatever they consist of: of two filters, parts together would say what nobody has written. */
 const WHOLE = new Set(["restrictor"]);
+/** Members that people write on together: every line that one of them adds stays. */
+const PROSE = new Set(["description"]);
 
 /**
  * Makes a change again on top of what others have stored meanwhile: a list gets what was added to it and loses what was
@@ -45,13 +47,34 @@ export function applyChanges<T extends object>(
   const [present, after] = [stored, sent] as Values[];
   const changed = Object.keys(changedFrom).map((name) => [
     name,
-    WHOLE.has(name) ? after[name] : applyChange(present[name], changedFrom[name], after[name]),
+    changeMember(name, present[name], changedFrom[name], after[name]),
   ]);
   const back = Object.entries(takenBack).map(([name, given]) => [
     name,
     hasArrived(given, present[name]) ? after[name] : present[name],
   ]);
   return { ...present, ...Object.fromEntries([...changed, ...back]) } as T;
+}
+
+function changeMember(name: string, stored: unknown, former: unknown, after: unknown): unknown {
+  if (WHOLE.has(name) || (PROSE.has(name) && isSameData(stored, former))) return after;
+  if (!PROSE.has(name)) return applyChange(stored, former, after);
+  return textOf(applyChange(linesOf(stored), linesOf(former), linesOf(after)));
+}
+
+/** A text's lines, each with its number among equal ones before it: no two are the same. */
+function linesOf(text: unknown): string[] {
+  const counts = new Map<string, number>();
+  const lines = text ? String(text).split(/\r?\n/) : [];
+  return lines.map((line) => {
+    const count = counts.get(line) ?? 0;
+    counts.set(line, count + 1);
+    return `${count} ${line}`;
+  });
+}
+
+function textOf(lines: unknown): string {
+  return (lines as string[]).map((line) => line.slice(line.indexOf(" ") + 1)).join("\n");
 }
 
 /** Whether the stored value is one that its user has sent: any other is a colleague's. Servers may leave out an empty one. */
@@ -93,7 +116,8 @@ export function recordSince<T extends object>(before: T, between: readonly T[], 
   const names = Object.keys(Object.assign({}, ...states));
   const held = (name: string) => {
     const [first, ...others] = states.map((state) => state[name]);
-    return changedSince(first, others, now[name]);
+    if (!PROSE.has(name)) return changedSince(first, others, now[name]);
+    return textOf(changedSince(linesOf(first), others.map(linesOf), linesOf(now[name])));
   };
   return Object.fromEntries(names.map((name) => [name, held(name)])) as T;
 }
