@@ -140,3 +140,8 @@ export function mappedKey(source: string, target: string, levels = 0): string {
 function isRowIndex(part: string): boolean {
   return ROW_INDEX.test(part);
 }
+
+/** A text of several lines, as it reads where there is room for one. */
+export function inOneLine(text: string): string {
+  return text.replace(/\r\n?|\n/g, " ");
+}

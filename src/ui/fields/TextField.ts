@@ -2,6 +2,7 @@ import { withoutNoise } from "../../base/numbers/decimals";
 import { shownText } from "../../base/numbers/numberFormat";
 import { WRONG_FORM } from "../../base/text/compilePattern";
 import { patternTest } from "../../base/text/patternTest";
+import { inOneLine } from "../../base/text/strings";
 import { type ValidationType, validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -89,9 +90,10 @@ export class TextField extends settings(textSettings, BaseField) {
     return this.#withoutBlanks(text);
   }
 
-  /** As an input shows it, and hands it back: its line breaks are plain, and a single line has none. */
+  /** As an input shows it, and hands it back: its line breaks are plain, and a single line has blanks there. */
   protected override valueToRaw(value: unknown): string {
-    return shownText(value).replace(/\r\n?|\n/g, this.multiline ? "\n" : "");
+    const text = shownText(value);
+    return this.multiline ? text.replace(/\r\n?/g, "\n") : inOneLine(text);
   }
 
   #withoutBlanks(text: string): string {

@@ -65,3 +65,16 @@ test.each([
   expect([slider.value, slider.shownNumber, slider.position]).toEqual([value, String(value), position]);
   expect(slider.getErrors()).toEqual(errors);
 });
+
+test.each(["textfield", "combo"] as const)(
+  "a %s parts the lines of a longer text, and keeps them",
+  (xtype) => {
+    const field = createStored(xtype, { value: "Lot 1\n2 cartons" });
+    expect(field.text).toBe("Lot 1 2 cartons");
+    field.enter();
+    field.enterText("Lot 1 2 cartons!");
+    field.enterText("Lot 1 2 cartons");
+    field.leave();
+    expect(field.value).toBe("Lot 1\n2 cartons");
+  },
+);

@@ -1,6 +1,7 @@
 import { dateSpelling } from "../../../base/dates/dateSpelling";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
+import { inOneLine } from "../../../base/text/strings";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import { BaseField } from "../../../ui/fields/BaseField";
@@ -50,9 +51,4 @@ function put(cells: readonly { field: Component; text: string }[]): void {
     return !field.paste(spell(field, text));
   });
   tellOfMisfits(misfits.map(({ text }) => text));
-}
-
-/** As a browser pastes several lines into an input that has one. */
-function inOneLine(text: string): string {
-  return text.replace(/\r\n?|\n/g, " ");
 }
