@@ -1,4 +1,5 @@
 import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
 import { rowsWithEntries } from "../../src/base/calculation/withRowsCounted.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
@@ -52,6 +53,7 @@ const MOST_PARTS = 1_000_000;
 /** Goes through the pages of a document that nobody has open, and finds what its readers see there. */
 export class PageReader {
   readonly #files: ReadonlyMap<string, readonly FileRef[]>;
+  readonly #present: (data: DataEntry[]) => DataEntry[];
   #count = 0;
 
   constructor(
@@ -61,6 +63,7 @@ export class PageReader {
     readonly attachments: readonly (Pick<Attachment, "name" | "deletedAt"> & { keys?: string[] })[],
   ) {
     this.#files = groupBy(files, ({ key }) => key);
+    this.#present = presentValues(form.template.keyMap);
   }
 
   *partsOf(components: readonly PageComponent[], path = ""): Generator<Part> {
@@ -222,10 +225,10 @@ export class PageReader {
     const isRepeatedText = source !== place && !component.xtype.endsWith("tagfield");
     const text = isRepeatedText ? chosenText(this.form.document, source) : null;
     if (text) return [{ k: place, v: text }];
-    const entries = this.form.document
-      .getRecords(source, true)
-      .map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
-    if (entries.length > 0) return entries;
+    const records = this.form.document.getRecords(source, true);
+    const entries = records.map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
+    // A field of several choices can repeat a single one.
+    if (entries.length > 0) return source === place ? entries : this.#present(entries);
     const v = this.valueOf(part);
     return v === undefined || v === null ? [] : proposedEntries(component, place, v);
   }

@@ -96,6 +96,12 @@ test("a text field repeats several chosen items as one text", () => {
   expect(printed).toContainEqual({ kind: "value", label: "b", text: "Chest, Waist" });
 });
 
+test("a field of several choices repeats a single one by its name", () => {
+  const chosen = { b: "ch", "b-display": "Chest" };
+  const printed = print("vexo-tagfield", chosen, {}, [{ from: "b", to: ["a"] }]);
+  expect(printed).toContainEqual({ kind: "value", label: "a", text: "Chest" });
+});
+
 test("a column of numbers that was one of texts has the totals of the screen", () => {
   const columns = [{ xtype: "numbercol", key: "n", summaryType: "average" }];
   const [table] = print("table", { "a.0.n": "1,5", "a.1.n": "10", "a.2.n": 2 }, { columns });

@@ -3,6 +3,7 @@ import type { KeyMapRow } from "../templates/KeyMapRow";
 import { rebuildDataSchema } from "../templates/rebuildDataSchema";
 import { ClosedForm } from "./ClosedForm";
 import { presentValues } from "./convertedChoices";
+import { repeatedValues } from "./repeatedValues";
 
 const cotton = { "": "CO", "-display": "Cotton", "-filter": "plants" };
 const wool = { "": "WO", "-display": "Wool" };
@@ -63,4 +64,15 @@ test("what fields of other types have left is read as the screen shows it", () =
     { k: "t.1.done", v: "No" },
   ];
   expect(presentValues(keyMap)(stored).map(({ v }) => v)).toEqual([1.5, "n/a", "", true]);
+});
+
+test("where a field of several choices repeats a single one, its value is one of them", () => {
+  const items = [
+    { xtype: "combo", key: "s" },
+    { xtype: "vexo-tagfield", key: "m" },
+  ];
+  const { keyMap } = rebuildDataSchema({ pages: [{ xtype: "page", items }] });
+  const data = Object.entries(at("s", wool)).map(([k, v]) => ({ k, v }));
+  const repeated = repeatedValues(data, { keyMap, repeaters: [{ from: "s", to: ["m"] }] });
+  expect(Object.fromEntries(repeated.map(({ k, v }) => [k, v]))).toEqual(at("m.0._", wool));
 });

@@ -2,6 +2,7 @@ import type { DataEntry } from "../entries/DataEntry";
 import { firstValues } from "../entries/firstContents";
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { presentValues } from "./convertedChoices";
 import { repeatersOfValues } from "./Sources";
 
 interface RepeatingTemplate {
@@ -20,7 +21,7 @@ export function repeatedValues(
 ): DataEntry[] {
   const repeaters = repeatersOfValues(template);
   if (!repeaters.length) return [];
-  return firstValues(data).flatMap(({ k, v }) => {
+  const repeated = firstValues(data).flatMap(({ k, v }) => {
     const field = removeKeyIndices(k);
     return repeaters.flatMap(({ from, to }) => {
       const rest = field.slice(from.length);
@@ -29,6 +30,8 @@ export function repeatedValues(
       return keys.map((key) => ({ k: transferKey(k, key), v })).filter((entry) => isWanted(entry.k));
     });
   });
+  // One of the two can hold several choices, and the other one a single value.
+  return presentValues(template.keyMap)(repeated);
 }
 
 function depth(key: string): number {
