@@ -66,8 +66,11 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   if (!origin || !chosen || !target) throw new Refusal(400, "No matching template available");
   if (!goesByRow(chosen.pluckKey, pluck))
     throw new Refusal(409, "The relationship has been changed. Refresh the templates.");
-  if (count > 1 && (chosen.sourceRestrictions === 1 || chosen.targetRestrictions === 1))
-    throw new Refusal(400, "Select one document at a time for this target.");
+  if (count > 1 && (chosen.sourceRestrictions === 1 || chosen.targetRestrictions === 1)) {
+    // Whoever hasn't chosen the target couldn't know: the page asks again for each document.
+    const isChosenHere = !targetId && !templateId;
+    throw new Refusal(isChosenHere ? 422 : 400, "Select one document at a time for this target.");
+  }
 
   const relation = { ...withDefaults(chosen, noRelation), action: chosen.action ?? 0 };
   return { relation, targetId: listed?.targetId, target, origin, action: oneAction(relation.action, action) };

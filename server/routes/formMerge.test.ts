@@ -82,7 +82,7 @@ test("each document's value chooses its target, and those of different targets d
   };
   expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
   expect(await merge(other)).toBe(audit);
-  expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 400]);
+  expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 422]);
   // Only designers have templates that aren't published.
   expect((await examples.inspector.post("form/merge/", { formIds: [b] })).text).toContain(
     "No matching template",

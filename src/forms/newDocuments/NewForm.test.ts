@@ -30,6 +30,9 @@ function withRelation(relation: Partial<MergeTemplateData>, setNames: string[] =
   ]);
 }
 
+vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+vi.spyOn(Progress, "open").mockReturnValue({ update() {}, end() {} } as never);
+
 afterEach(() => {
   open.mockReset();
   ghost.mockClear();
@@ -147,9 +150,7 @@ test("who has chosen a template that is gone by then is told", async () => {
 
 test("a batch names the rows that failed, and asks for them again under the same key", async () => {
   const keys: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [] };
-  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
-  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(true);
-  vi.spyOn(Progress, "open").mockReturnValue({ update() {}, end() {} } as never);
+  const confirm = vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(true);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
   vi.stubGlobal("fetch", async (_url: string, { body, headers }: RequestInit) => {
     const { pluck } = JSON.parse(String(body));
@@ -174,4 +175,16 @@ test("a batch names the rows that failed, and asks for them again under the same
     "Create 2 new documents?",
     "Create 6 new documents?",
   ]);
+});
+
+test("where the server chooses a target for single documents, each gives one of its own after a question", async () => {
+  const confirm = vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(true);
+  vi.stubGlobal("fetch", async (_url: string, { body }: RequestInit) => {
+    const { formIds } = JSON.parse(String(body));
+    if (formIds.length > 1) return new Response("", { status: 422 });
+    return Response.json({ createRemote: true, form: { formId: `of ${formIds}` } });
+  });
+  const made = await NewForm.createFromOptions({ forms: sources(2), mergeOptions: {} });
+  expect(confirm).toHaveBeenCalledExactlyOnceWith("Please Confirm", "Create 2 new documents?");
+  expect(made).toMatchObject({ isBatchCreate: true, forms: [{ formId: "of f0" }, { formId: "of f1" }] });
 });

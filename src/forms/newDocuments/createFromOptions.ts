@@ -1,5 +1,6 @@
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
+import { RequestError } from "../../base/transfer/http";
 import { wasShown } from "../../core/errors/handleError";
 import { withProgress } from "../../core/requests/withProgress";
 import { FormService } from "../../data/documents/FormService";
@@ -21,11 +22,18 @@ export async function createFromOptions(options: NewFormOptions): Promise<MergeR
   const result = await withProgress(undefined, (progress, isCancelled) =>
     FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
   ).catch((error) => {
+    if (!options.isBatchCreate && [...failures.values()].some(isForEach)) return undefined;
     if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
     throw error;
   });
+  if (!result) return createFromOptions({ ...options, isBatchCreate: true });
   if (options.isBatchCreate) await tellBatch(result, [...failures.keys()]);
   return result;
+}
+
+/** The server has chosen the target by the documents' values, and each gives one of its own there. */
+function isForEach(error: unknown): boolean {
+  return error instanceof RequestError && error.status === 422;
 }
 
 async function confirmBatch({ forms, plucks, mergeOptions }: NewFormOptions): Promise<boolean> {
