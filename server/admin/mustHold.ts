@@ -1,5 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
+import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { memberKey } from "../chat/Channel.ts";
+import { keysIn } from "../forms/meetsConditions.ts";
+import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { employersOf, tenantsOf } from "../session/profileOf.ts";
@@ -34,6 +37,7 @@ export function mustHoldUser(store: Store, caller: Caller, user: User, old?: Use
 /** Otherwise whoever manages users could widen a role of their own, or reach other dividers through a colleague. */
 export function mustHoldRole(store: Store, caller: Caller, role: Role, old?: Role): void {
   if (caller.has() || (old && !differ(role, old, rightsOfRole))) return;
+  mustSeeConditions(store, caller, role);
   const own = permissionsOf(caller.user, rolesOf(store, caller));
   if (!include(own, permissionsOf({ divs: caller.user.divs }, [role]))) throw notYours();
   const holders = store.users.where(({ userRoleIds }) => userRoleIds.includes(role.roleId));
@@ -42,6 +46,24 @@ export function mustHoldRole(store: Store, caller: Caller, role: Role, old?: Rol
     const after = before.map((each) => (each.roleId === role.roleId ? role : each));
     if (!include([...own, ...permissionsOf(user, before)], permissionsOf(user, after))) throw notYours();
   }
+}
+
+/** Whoever tries conditions on a hidden value would read it by whom they let in. */
+function mustSeeConditions({ templates }: Store, caller: Caller, { templateIds, restrictor }: Role): void {
+  const named =
+    restrictor?.segments?.flatMap(({ data }) => data.flatMap(keysIn)).flatMap(placesOfValue) ?? [];
+  if (!named.length) return;
+  const hiding = templates.find((template) => {
+    if (template.tenantId !== caller.tenantId) return false; // partners' hidden values meet no condition
+    if (templateIds.length && !templateIds.includes(template.templateId)) return false;
+    const values = RestrictedValues.of(template, possibleRestriction(template, caller));
+    return named.some((key) => values.hasField(key) && values.isOutOfSight(key));
+  });
+  if (hiding)
+    throw new Refusal(
+      403,
+      `A condition names a field that "${hiding.name}" hides from you. Choose another one.`,
+    );
 }
 
 function holdsUser(store: Store, caller: Caller, user: User): boolean {

@@ -130,6 +130,7 @@ test("whoever manages users gets no further by their own levels, roles and divid
   const northerner = { email: "north@vexo.example", view: "All", divs: ["North"], userRoleIds: [plain] };
   await admin.post("users/", northerner);
   const total = async () => (await inspector.get("form/")).json.total;
+  const conditionOn = (k: string) => ({ segments: [{ data: [{ k, v: 1, symbol: ">" }] }] });
 
   await admin.put(own, { roles: ["UserAdmin"], view: "Own", userRoleIds });
   const few = await total();
@@ -152,6 +153,10 @@ test("whoever manages users gets no further by their own levels, roles and divid
     },
     // What a restriction hides from inspectors.
     { rights: { view: "All", userRoleIds }, refused: ["PUT", own, { userRoleIds: [] }] },
+    {
+      rights: {},
+      refused: ["POST", "account/role/", { name: "Guess", view: "Own", restrictor: conditionOn("terms") }],
+    },
     { rights: {}, refused: ["PUT", own, { userRoleIds: [...userRoleIds, approver] }] },
     { rights: {}, refused: ["PUT", own, { userRoleIds: [...userRoleIds, board] }] },
   ];
@@ -159,6 +164,8 @@ test("whoever manages users gets no further by their own levels, roles and divid
     expect((await admin.put(own, rights)).status).toBe(200);
     expect((await inspector.send(...refused)).status, JSON.stringify(refused)).toBe(403);
   }
+  const open = { name: "Guess", view: "Own", restrictor: conditionOn("next") };
+  expect((await inspector.post("account/role/", open)).status).toBe(200);
   await admin.put(own, { view: "Own" });
   expect(await total()).toBe(few);
   expect((await inspector.post("users/", { email, view: "Own", userRoleIds })).status).toBe(200);
