@@ -1,4 +1,5 @@
 import { runInAction } from "mobx";
+import { clock } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import type { OpenForm } from "./OpenForm";
 
@@ -14,6 +15,8 @@ export class Changes {
   #isRunning = false;
   #isHeld = false;
   #keys: string[] = [];
+  /** The day that formulas have gone by. */
+  #day = today();
 
   constructor(readonly form: OpenForm) {}
 
@@ -75,15 +78,26 @@ export class Changes {
   }
 
   #settle(): void {
-    this.form.calculations.settle();
+    const { calculations } = this.form;
+    calculations.settle();
+    if (this.#day !== today()) {
+      // All rows go by one day, as when the document is opened.
+      this.#day = today();
+      calculations.touch();
+      calculations.settle();
+    }
     while (this.#keys.length > 0) {
       const keys = this.#keys;
       this.#keys = [];
       this.form.lists.followNames(keys);
       this.form.styles.update(keys);
       this.form.captions.update(keys);
-      this.form.calculations.settle();
+      calculations.settle();
     }
     this.form.captions.markPages();
   }
+}
+
+function today(): string {
+  return new Date(clock.now()).toDateString();
 }

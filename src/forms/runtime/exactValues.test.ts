@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { AppMath } from "../../base/calculation/AppMath";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { formatDate } from "../../base/dates/formatDate";
 import { separators } from "../../base/numbers/numberFormat";
 import { Account } from "../../core/session/Account";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
@@ -134,6 +135,21 @@ test("with a decimal comma, a formula's number has one wherever it is shown as t
     table.grid.columns.shown[0].settings.toText?.(1.5, table.source.records[0]),
     rooms.tabTextOf(rooms.children[0]),
   ]).toEqual(["1,5", "1,5", "Room 1,5"]);
+});
+
+test("after midnight, all rows of a table go by the new day once something is entered", async () => {
+  const columns = ["due", "left"].map((key) => ({ xtype: "gridcol", key }));
+  const calculations = [{ display: "{t.left}", formula: "{t.due} == now() ? 'today' : 'past'" }];
+  const { find, stored } = open([{ xtype: "table", key: "t", rows: 2, columns }], {
+    template: { calculations },
+  });
+  const dayNow = () => formatDate(new Date(clock.now()), "Y-m-d");
+  for (const row of [0, 1]) {
+    find<Table>("t").setCellValue(`t.${row}.due`, dayNow());
+    expect(stored()).toMatchObject({ [`t.${row}.left`]: "today" });
+    await clock.advance(24 * 3_600_000);
+  }
+  expect(stored()).toMatchObject({ "t.0.left": "past", "t.1.left": "today" });
 });
 
 test("a total of texts is the same for everybody, also where others have written them with a decimal comma", () => {
