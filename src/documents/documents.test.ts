@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { FormGroupService } from "../data/formGroups/FormGroupService";
 import { FormGroups } from "../data/formGroups/FormGroups";
 import { FormIO } from "../data/remoteForms/FormIO";
 import { Template } from "../data/templates/Template";
@@ -27,6 +28,14 @@ test("a tick counts once the server has it", async () => {
   await select.toggle(group);
   const stored = (await server.client.get(`form/${form.formId}`)).json.formGroupIds;
   expect([form.formGroupIds, stored]).toEqual([[group.formGroupId], [group.formGroupId]]);
+
+  const { remove } = FormGroupService;
+  vi.spyOn(FormGroupService, "remove").mockImplementationOnce(async (...ids) => {
+    await remove(...ids);
+    throw new Error("The answer was lost.");
+  });
+  await select.toggle(group);
+  expect(form.formGroupIds).toEqual([]);
 
   FormGroups.loadData([{ formGroupId: "g", templateIds: ["another"] }]);
   const without = new FormGroupSelectController({ form });

@@ -1,9 +1,11 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { View } from "../../base/records/View";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { takeOver } from "../../data/documents/takeOver";
 import type { FormGroup } from "../../data/formGroups/FormGroup";
 import { FormGroupService } from "../../data/formGroups/FormGroupService";
 import { FormGroups } from "../../data/formGroups/FormGroups";
+import { FormIO } from "../../data/remoteForms/FormIO";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 
@@ -33,11 +35,15 @@ export class FormGroupSelectController extends ViewController<FormGroupSelectInp
     const { form } = this.inputs;
     const { formGroupId = "" } = group;
     const adds = !this.isIn(group);
-    await this.attempt(async () => {
+    const isDone = await this.attempt(async () => {
       await FormGroupService[adds ? "add" : "remove"](form.formId ?? "", formGroupId);
       const others = form.formGroupIds.filter((id) => id !== formGroupId);
       takeOver(form, { formGroupIds: adds ? [formGroupId, ...others] : others });
     }, this.savingText);
+    if (isDone) return;
+    // The answer may have been lost on its way: only the server knows.
+    const present = await FormIO.load(form.formId ?? "").catch(reportFailure);
+    if (present) takeOver(form, { formGroupIds: present.formGroupIds });
   }
 
   async #load(): Promise<void> {
