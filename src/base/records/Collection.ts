@@ -320,12 +320,12 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.events.fire("load", success, success ? this.list : []);
   }
 
-  /** The storage's records come in place of the former ones. New ones that it hadn't got stay. */
+  /** The storage's records come in place of the former ones. New ones that it hadn't got stay, also while they are typed. */
   #replaceSaved(records: readonly R[], created?: ReadonlySet<R>): void {
     const loaded = new Set(records);
     const others = this.list.filter((record) => !loaded.has(record));
     const isKept = (record: R) =>
-      record.isNew ? this.#unsent || this.#writes.isBusyWith(record) : created?.has(record);
+      record.isNew ? created || this.#unsent || this.#writes.isBusyWith(record) : created?.has(record);
     // Deleted by somebody else.
     for (const record of others) if (!record.isNew && !isKept(record)) this.#unsent?.drop(record);
     const unsent = this.id ? (this.#unsent?.records ?? []) : [];

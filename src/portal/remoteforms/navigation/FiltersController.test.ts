@@ -48,6 +48,20 @@ test("Save As makes one new filter, however often it is left without a name", as
   expect([names(), filters.selected?.name]).toEqual([["All", "B", "C", "Mine"], "Mine"]);
 });
 
+test("who names a new filter while the filters are loaded again goes on typing", async () => {
+  const { browser, last, names } = withFilters();
+  const { editing } = browser.filters.grid;
+  void browser.filters.load({ force: true });
+  const loading = await last("GET userfilter/");
+  browser.filters.onSaveAs();
+  editing.edit?.field.setValue("Mi");
+  await loading.answer({ children: FormFilters.records.slice(0, 3).map((filter) => filter.getData()) });
+  editing.edit?.field.setValue("Mine");
+  editing.complete();
+  expect((await last("POST userfilter/")).body).toMatchObject({ name: "Mine" });
+  expect(names()).toEqual(["All", "B", "C", "Mine"]);
+});
+
 test("a new filter is counted by its own search, also when its documents come after its name", async () => {
   const { browser, clock, last } = withFilters();
   const { filters, search } = browser;
