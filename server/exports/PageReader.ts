@@ -266,8 +266,8 @@ function again<T>(make: () => Iterable<T>): Iterable<T> {
 }
 
 /** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
-function readAs({ xtype, htmlEncode }: PageComponent, stored: unknown): unknown {
-  const value = valueOfType(stored, controlType(xtype).dataType, separators);
+function readAs({ xtype, htmlEncode, format }: PageComponent, stored: unknown): unknown {
+  const value = valueOfType(stored, controlType(xtype).dataType, { marks: separators, format });
   if (typeof value !== "string") return value;
   if (xtype === "displayfield" && !htmlEncode) return plainText(value);
   return xtype === "gridcol" ? value.replace(/<br\s*\/?>/gi, "\n") : value;

@@ -58,11 +58,13 @@ export function fillPattern(pattern: string, data: DataEntry[], template: Templa
   const present = withConvertedChoices(template.keyMap)(data);
   const shown = [...present, ...repeatedValues(present, template)];
   const valuesOf = valuesByKey(shown.filter(({ v }) => !isEmpty(v)));
-  const types = new Map(template.keyMap.map(({ key, type }) => [key, type]));
+  const fields = new Map(template.keyMap.map((row) => [row.key, row]));
   let lettersLeft = MOST_LETTERS;
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
     if (lettersLeft <= 0) return "";
-    const read = valuesOf(key).flatMap((value) => valueOfType(value, types.get(key)) ?? []);
+    const read = valuesOf(key).flatMap(
+      (value) => valueOfType(value, fields.get(key)?.type, fields.get(key)) ?? [],
+    );
     const values = asShown(read, key, template);
     const first = String(values[0] ?? "");
     const single = counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;

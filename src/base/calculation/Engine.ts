@@ -4,6 +4,7 @@ import { removeKeyIndices } from "../text/strings";
 interface DataField {
   key: string;
   type: string;
+  format?: string;
 }
 
 /** Knows the data fields of the opened template. */
@@ -23,6 +24,10 @@ export class Engine {
   }
 
   getDataFieldType(key: string): string | null {
-    return this.schemaMap?.get(removeKeyIndices(key))?.type ?? null;
+    return this.fieldAt(key)?.type ?? null;
+  }
+
+  fieldAt(key: string): DataField | undefined {
+    return this.schemaMap?.get(removeKeyIndices(key));
   }
 }

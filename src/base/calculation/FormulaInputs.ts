@@ -86,9 +86,10 @@ export class FormulaInputs {
     if (pattern.endsWith("._") && repeaters.sourceOf(pattern.slice(0, -2)))
       return this.#readStored(name.slice(0, -2), rows);
     const source = repeaters.sourceOf(pattern) ?? pattern;
-    const type = calculationEngine.getDataFieldType(source) ?? undefined;
+    const { type, format } = calculationEngine.fieldAt(source) ?? {};
+    const spelling = { marks, format };
 
-    const valueAt = (key: string) => ({ value: valueOfType(document.getValue(key, type), type, marks) });
+    const valueAt = (key: string) => ({ value: valueOfType(document.getValue(key, type), type, spelling) });
     const choices = source === pattern || name.includes(".") ? [] : document.getRecords(`${source}._`);
     if (choices.length) return { value: choices.length > 1 ? choices.map(({ v }) => v) : choices[0].v };
     if (!name.includes(".") || !source.includes(".")) return valueAt(source);
@@ -98,7 +99,7 @@ export class FormulaInputs {
     return {
       records: records.map(({ k, v }) => ({
         k: source === name ? k : transferKey(k, name),
-        v: valueOfType(v, type, marks),
+        v: valueOfType(v, type, spelling),
       })),
     };
   }

@@ -72,10 +72,11 @@ export function presentValues(keyMap: readonly KeyMapRow[]): Convert {
 
 function presentValuesBy(keyMap: readonly KeyMapRow[]): Convert {
   const convert = withConvertedChoices(keyMap);
-  const types = new Map(keyMap.map(({ key, type }) => [key, type]));
+  const fields = new Map(keyMap.map((row) => [row.key, row]));
   return (data) =>
     convert(data).flatMap((entry) => {
-      const v = isBlank(entry.v) ? entry.v : valueOfType(entry.v, types.get(removeKeyIndices(entry.k)));
+      const field = fields.get(removeKeyIndices(entry.k));
+      const v = isBlank(entry.v) ? entry.v : valueOfType(entry.v, field?.type, field);
       if (v === entry.v) return entry;
       return v === null ? [] : { ...entry, v };
     });

@@ -10,6 +10,8 @@ export interface KeyMapRow {
   indexed: boolean;
   isProtectedData: boolean;
   export: boolean;
+  /** How a date is shown: it tells how a text is meant that the field had before it was one for dates. */
+  format?: string;
   /** The list that the value is chosen from. */
   listReference?: ListBinding;
   properties: DataFieldProperties;

@@ -206,13 +206,24 @@ function valuesOfCells(
   column: PageComponent,
   schemaOf: (component: PageComponent) => KeyMapRow[],
 ): StoredValue[] {
-  const { itemId, key, keyName, label, indexed, isProtectedData, export: isExported, editor } = column;
+  const {
+    itemId,
+    key,
+    keyName,
+    label,
+    format,
+    indexed,
+    isProtectedData,
+    export: isExported,
+    editor,
+  } = column;
   const cells: PageComponent = {
     xtype: column.xtype === "listcol" ? "combo" : column.xtype,
     itemId,
     key: `.${key}`,
     keyName: keyName && `.${keyName}`,
     label,
+    format,
     indexed,
     isProtectedData,
     export: isExported,

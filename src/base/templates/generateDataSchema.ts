@@ -81,6 +81,7 @@ function plainRow(component: PageComponent, context: SchemaContext, place: Place
     name: nameOf(component, place),
     label: component.label,
     type: getDataTypeByConfig(component),
+    ...formatOf(component),
     ...marksOf(component),
     listReference: bindingOf(key, component, context, true),
     properties: getDataFieldProperties(component),
@@ -165,6 +166,11 @@ function extraFieldsOf(component: PageComponent, context: SchemaContext): Custom
   const { itemId, dataListT, dataListV, dataListF } = component;
   const used = [dataListT, dataListV, dataListF];
   return context.customFieldsOf(itemId).filter((field) => !used.includes(field.name));
+}
+
+function formatOf(component: PageComponent): Pick<KeyMapRow, "format"> {
+  const { format } = component;
+  return getDataTypeByConfig(component) === "date" && typeof format === "string" ? { format } : {};
 }
 
 /** What a field is filled with by itself, as far as it is set. */

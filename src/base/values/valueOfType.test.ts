@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { valueOfType } from "./valueOfType";
 
-const comma = { decimal: ",", thousands: "." };
+const comma = { marks: { decimal: ",", thousands: "." } };
 
 test.each([
   ["No", "boolean", null],
@@ -14,6 +14,11 @@ test.each([
   ["<0.5", "number", "<0.5"],
   [" ", "number", " "],
   ["12.50", "string", "12.50"],
-])("the text %j of a former field is read as a %s: %j", (text, type, value, marks?: typeof comma) => {
-  expect(valueOfType(text, type, marks)).toBe(value);
+  ["03/04/2026", "date", "2026-03-04"],
+  ["03/04/2026", "date", "2026-04-03", { format: "d/m/Y" }],
+  ["04 Mar 2026", "date", "04 Mar 2026"],
+  ["24.12.2026", "date", "24.12.2026"],
+  ["1/2", "date", "1/2"], // another day next year
+])("the text %j of a former field is read as a %s: %j", (text, type, value, spelling?: object) => {
+  expect(valueOfType(text, type, spelling)).toBe(value);
 });

@@ -1,19 +1,42 @@
+import { DATE_FORMAT, parseTypedDate, readDate, typedDateFormats } from "../dates/dates";
+import { formatDate } from "../dates/formatDate";
 import { type NumberMarks, parseNumber } from "../numbers/numberFormat";
 import { plainMarks } from "../numbers/numberLimits";
 import { TableMarks } from "../numbers/TableMarks";
 
 const TICKED = /^(?:true|on|1)$/i;
 const anyMarks = new TableMarks();
+/** A text such as "10" would be another day next month: only who types it means this one. */
+const completeDates = typedDateFormats.filter((format) => /[yc]/i.test(format));
+
+/** What tells how a text is meant that can be read in several ways. */
+interface Spelling {
+  marks?: NumberMarks;
+  /** How the field shows its dates. */
+  format?: unknown;
+}
 
 /**
  * What a stored value says in a field of the type, as the schema names it. Where the field was of another type before, texts
- * are there that it can't hold. "No" ticks no box, and whatever ticks none is nothing. "1,5" can only be one number.
- * @param marks tell how "1,234" is meant
+ * are there that it can't hold. "No" ticks no box, and whatever ticks none is nothing. "1,5" can only be one number, "1,234"
+ * and "03/04/2026" several things.
  */
-export function valueOfType(stored: unknown, type: string | null | undefined, marks?: NumberMarks): unknown {
+export function valueOfType(
+  stored: unknown,
+  type: string | null | undefined,
+  { marks, format }: Spelling = {},
+): unknown {
   if (typeof stored !== "string") return stored;
   if (type === "boolean") return TICKED.test(stored) || null;
+  if (type === "date") return dayIn(stored, format) ?? stored;
   return (type === "number" ? numberIn(stored, marks) : undefined) ?? stored;
+}
+
+function dayIn(text: string, format: unknown): string | undefined {
+  if (readDate(text)) return text;
+  const shown = typeof format === "string" && format ? format : DATE_FORMAT;
+  const date = parseTypedDate(text, shown, completeDates);
+  return date && formatDate(date, "Y-m-d");
 }
 
 function numberIn(text: string, marks?: NumberMarks): number | undefined {

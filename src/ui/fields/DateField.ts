@@ -12,6 +12,7 @@ import {
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
 import { isBlank } from "../../base/values/isEmpty";
+import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
@@ -136,10 +137,7 @@ export class DateField extends settings(dateSettings, PickerField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    if (typeof given !== "string") return readDate(given) ?? null;
-    // A text such as "10" would be another day next month: only who types it means this one.
-    const complete = this.altFormats.filter((format) => /[yc]/i.test(format));
-    return readDate(given) ?? parseTypedDate(given, this.format, complete) ?? null;
+    return readDate(valueOfType(given, "date", this)) ?? null;
   }
 
   protected override valueToRaw(value: unknown): string {

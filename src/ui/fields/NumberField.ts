@@ -63,7 +63,7 @@ export class NumberField extends settings(numberSettings, TextField) {
 
   protected override readValue(given: unknown): unknown {
     if (isBlank(given)) return null;
-    const number = valueOfType(given, "number", separators);
+    const number = valueOfType(given, "number", { marks: separators });
     return typeof number === "string" || Number.isNaN(Number(number)) ? null : Number(number);
   }
 

@@ -89,7 +89,10 @@ export class TableColumn extends settings(columnSettings, Component) {
 
   /** What a cell holds. */
   read(row: TableRow): unknown {
-    return valueOfType(row.get(this.dataIndex), controlType(this.type).dataType, separators);
+    return valueOfType(row.get(this.dataIndex), controlType(this.type).dataType, {
+      marks: separators,
+      format: this.get("format"),
+    });
   }
 
   /** What a new value of a cell makes of its row. */

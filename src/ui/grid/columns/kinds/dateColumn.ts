@@ -1,5 +1,6 @@
 import { DATE_FORMAT, parseTypedDate, readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
+import { shownText } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
 import "../../../fields/DateField";
 import type { ColumnSettings } from "../ColumnSettings";
@@ -20,7 +21,7 @@ export function dateColumn<R extends Entity>({
     sortValue: (record) => readDate(record.get(settings.dataIndex ?? ""))?.getTime(),
     toText: (value) => {
       const date = readDate(value);
-      return date ? formatDate(date, format) : "";
+      return date ? formatDate(date, format) : shownText(value);
     },
     parse: (text) => parseTypedDate(text, format) ?? readDate(text),
     ...settings,
