@@ -30,6 +30,8 @@ export interface GivenContent extends Item {
 
 /** The same, unpacked. */
 export interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {
+  /** Whether the documents that it is to replace can give way to it. Earlier servers named no others. */
+  givesWay?: boolean;
   /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */
   withheld?: string[];
   /** The rules that put its rows together, which they go by from then on. */

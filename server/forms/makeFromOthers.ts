@@ -41,8 +41,10 @@ export interface MadeForm {
   given: string;
   /** The relation that it was made by. */
   targetId?: string;
-  /** It takes the place of the others. */
+  /** It is to take the place of the others. */
   isReplacing: boolean;
+  /** Whether they can give way to it. */
+  givesWay: boolean;
   createAsParent: boolean;
   /** The server keeps it at once; otherwise its user finishes it first. */
   createRemote: boolean;
@@ -114,7 +116,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     lastChange: now,
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
-    replaceFormIds: givesWay ? formIds : [],
+    replaceFormIds: isReplacing ? formIds : [],
     divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
     tags: [],
     data,
@@ -124,10 +126,18 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     taskEventId,
   };
   const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;
-  const given = packGiven({ ...content, data: taken, groups, samples, rules: relation.rules, withheld });
+  const given = packGiven({
+    ...content,
+    data: taken,
+    groups,
+    samples,
+    rules: relation.rules,
+    givesWay,
+    withheld,
+  });
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);
   if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, caller, tags);
-  return { json: JSON.stringify(sent), given, targetId, isReplacing, createAsParent, createRemote };
+  return { json: JSON.stringify(sent), given, targetId, isReplacing, givesWay, createAsParent, createRemote };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

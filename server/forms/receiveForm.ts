@@ -29,6 +29,7 @@ import { successorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 import { tellOfJoined } from "./tellOfJoined.ts";
+import { tellOfStaying } from "./tellOfStaying.ts";
 import { workOut } from "./workOut.ts";
 
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
@@ -63,6 +64,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const beside = { ...arrivingWith(access, sent, { isOrigin: true }), withheld };
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
+  tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
   return passedOn(writer, catchUp(writer, created));
 }
@@ -183,13 +185,22 @@ function successionFor(access: FormAccess, sent: SentForm): { succession: Succes
     return filledKeys(form.content).every((key) => restriction.isOpen(key));
   };
   const holdsMore = (form: Form) =>
+    given?.givesWay === false ||
     form.lockedBy !== undefined ||
-    Date.parse(store.formVersions.lastOrder("form", form.formId) ?? "") > Date.parse(sortDate ?? "") ||
+    hasChanged(store, form, sortDate) ||
     (!given?.withheld && !isOpen(form));
   const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
   const succession = new Succession(access, templateId, forerunners, { keysOf, holdsMore });
   const isWhole = !given?.withheld?.length || given.replaceFormIds?.every((id) => succession.replaces(id));
   return isWhole ? { succession, given } : { succession: new Succession(access, templateId, []) };
+}
+
+/** Whether a document holds something else than at some time. Tags and talks are handed on as they are now. */
+function hasChanged({ formVersions }: Store, { formId, content }: Form, since = ""): boolean {
+  if (!(Date.parse(formVersions.lastOrder("form", formId) ?? "") > Date.parse(since))) return false;
+  const before = formVersions.last("form", formId, { upTo: new Date(since).toISOString() })?.content;
+  const held = ({ lastChange, data, files }: FormContent) => [lastChange, data, files];
+  return !before || !isSameData(held(before), held(content));
 }
 
 /** What the server has put into the successor of the same documents; nothing where something else is sent in its place. */

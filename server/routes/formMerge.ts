@@ -14,6 +14,7 @@ import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { successorKeys } from "../forms/successorKeys.ts";
+import { tellOfStaying } from "../forms/tellOfStaying.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -93,7 +94,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     }
 
     const content: FormContent = JSON.parse(made.json);
-    const replaced = (content.replaceFormIds ?? []).map((formId) => access.get(formId));
+    const replaced = made.givesWay ? sourceIds.map((formId) => access.get(formId)) : [];
     const keysOf = successorKeys(store, content.templateId, targetId);
     const succession = new Succession(access, content.templateId, replaced, { partnerIds, keysOf });
     const create = (index?: number) => {
@@ -106,6 +107,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       : [create()];
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);
+    tellOfStaying(access, created[0]);
     for (const form of created) updateFollowers(writer, form);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });

@@ -252,14 +252,14 @@ test("thousands of hidden values go on into a successor, and hold nobody up", as
   expect(await valuesOf(successor)).toHaveLength(data.length);
 });
 
-test("a document that was changed while its successor lay on a device stays", async () => {
+test("a document that was changed while its successor lay on a device stays, and its user is told", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({});
   const source = await newDocument(templateId);
   const merge = async () => (await admin.post("form/merge/", { formIds: [source], templateId })).json.form;
   const form = await merge();
   const stored = (await admin.get(`form/${source}`)).json;
-  await admin.put(`form/${source}`, { ...stored, data: [{ k: "note", v: "Later" }] });
+  await admin.put(`form/${source}`, { ...stored, title: "Offer", data: [{ k: "note", v: "Later" }] });
   expect((await admin.post("form/", form)).status).toBe(200);
   expect(await valuesOf(source)).toEqual(["Later"]);
 
@@ -267,6 +267,14 @@ test("a document that was changed while its successor lay on a device stays", as
   await inspector.get(`form/${source}/?applyLock=true`); // and has still to send what changes
   expect((await admin.post("form/", next)).status).toBe(200);
   expect(await valuesOf(source)).toEqual(["Later"]);
+  const news: { text: string }[] = (await admin.get("notification/")).json;
+  expect(news.filter(({ text }) => text.endsWith("couldn't be replaced: Offer"))).toHaveLength(2);
+
+  await inspector.put(`form/${source}`, { ...stored, data: [] }); // gives it back
+  const last = await merge();
+  await admin.delete(`form/${source}/tag/${tagId}`); // changes nothing that it holds
+  await admin.post("form/", last);
+  expect(await valuesOf(source)).toBeUndefined();
 });
 
 test("a document that somebody is editing isn't replaced, not even by its editor", async () => {
