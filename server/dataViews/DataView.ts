@@ -24,6 +24,8 @@ const column = some({
   flex: number,
 });
 
+export type DataViewColumn = Static<typeof column>;
+
 /** A data view as administrators write it. Other members, such as `query` and `tqlQuery`, are only kept. */
 export const dataViewDefinition = withOthers(
   object(

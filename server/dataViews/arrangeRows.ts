@@ -1,11 +1,13 @@
 import { type Static, Type } from "typebox";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
+import { formatNumber, marksOf, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { anything, object, text } from "../http/schemas.ts";
 import type { Item } from "../store/Collection.ts";
+import type { DataViewColumn } from "./DataView.ts";
 import type { Field } from "./Projection.ts";
 
 export const rowFilter = object(
@@ -16,6 +18,7 @@ export const rowOrder = object({ field: text, order: Type.Enum(["ascending", "de
 
 export type Filter = Static<typeof rowFilter>;
 export type Order = Static<typeof rowOrder>;
+type Column = Pick<DataViewColumn, "dataIndex" | "format">;
 type Test = (value: unknown) => boolean;
 
 const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
@@ -35,14 +38,25 @@ const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
 export function testFor(
   filters: readonly Filter[],
   fields: readonly Field[],
+  columns: readonly Column[] = [],
 ): (row: Readonly<Item>) => boolean {
   const conditions = filters.map(({ field, op, value }) => {
     const isDate = fields.some(({ name, type }) => name === field && type === "date");
+    const format = columns.find(({ dataIndex }) => dataIndex === field)?.format;
     const test = tests[op](value);
-    const holds: Test = isDate && op !== "In" ? (moment) => test(textOf(moment).slice(0, 10)) : test;
+    const holds: Test =
+      isDate && op !== "In"
+        ? (moment) => test(textOf(moment).slice(0, 10))
+        : (held) => test(held) || (op === "Eq" && shownNumber(held, format) === value);
     return (row: Readonly<Item>) => valuesOf(row, field).some((value) => holds(withoutNoise(value)));
   });
   return (row) => conditions.every((isMet) => isMet(row));
+}
+
+/** A cell that shows 9.38 may hold 9.375. */
+function shownNumber(value: unknown, format: string | undefined): number | undefined {
+  if (typeof value !== "number" || !format) return undefined;
+  return parseNumber(formatNumber(value, format), marksOf(format));
 }
 
 /** Rows without a value come last in both directions. A field of a list counts with its first value. */

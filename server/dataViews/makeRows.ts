@@ -71,12 +71,12 @@ export function pageOf(database: Database, order: RowsOrder): { rows: Item[]; to
 /** Where to find the wanted rows, in their order: in a document, at a place among its rows. All are made for that, once. */
 function arranged(
   database: Database,
-  { fields, filters, sorting }: RowsOrder,
+  { view, fields, filters, sorting }: RowsOrder,
   name: string,
   rows: number[],
   rowsOf: (form: Form) => Item[],
 ): Item[] {
-  const isWanted = testFor(filters, fields);
+  const isWanted = testFor(filters, fields, view.gridView?.columns);
   const kept = new Set(["_id", ...sorting.map(({ field }) => field)]);
   memory ??= new FormMemory(database);
   const sortedBy = memory.recall(name, rows, (form) =>
