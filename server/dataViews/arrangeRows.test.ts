@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { testFor } from "./arrangeRows.ts";
+import { sortRows, testFor } from "./arrangeRows.ts";
 
 test("a number equals what its column shows of it", () => {
   const isWanted = testFor(
@@ -13,4 +13,15 @@ test("a number equals what its column shows of it", () => {
     false,
     true,
   ]);
+});
+
+test("without a tick, a box reads as unticked", () => {
+  const fields = [{ name: "ok", type: "boolean" }];
+  const rows = [{ ok: true }, {}, { ok: false }];
+  expect(sortRows(rows, [{ field: "ok", order: "ascending" }], fields)).toEqual([
+    {},
+    { ok: false },
+    { ok: true },
+  ]);
+  expect(sortRows(rows, [{ field: "ok", order: "descending" }], fields)).toEqual(rows);
 });

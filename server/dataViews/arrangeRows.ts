@@ -59,12 +59,24 @@ function shownNumber(value: unknown, format: string | undefined): number | undef
   return parseNumber(formatNumber(value, format), marksOf(format));
 }
 
-/** Rows without a value come last in both directions. A field of a list counts with its first value. */
-export function sortRows<Row extends Readonly<Item>>(rows: Row[], sorting: readonly Order[]): Row[] {
+/**
+ * Rows without a value come last in both directions, but who sees no tick reads "No". A field of a list counts with its first
+ * value.
+ */
+export function sortRows<Row extends Readonly<Item>>(
+  rows: Row[],
+  sorting: readonly Order[],
+  fields: readonly Field[],
+): Row[] {
   return sorting.reduceRight((sorted, { field, order }) => {
     const sign = order === "descending" ? -1 : 1;
+    const isTick = fields.some(({ name, type }) => name === field && type === "boolean");
+    const keyOf = (row: Row) => {
+      const [first] = valuesOf(row, field);
+      return isTick ? Boolean(first) : first;
+    };
     return sorted
-      .map((row) => ({ row, key: valuesOf(row, field)[0] }))
+      .map((row) => ({ row, key: keyOf(row) }))
       .sort((a, b) => compareValues(a.key, b.key) * (isEmpty(a.key) || isEmpty(b.key) ? 1 : sign))
       .map(({ row }) => row);
   }, rows);

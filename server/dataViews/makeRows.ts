@@ -88,6 +88,7 @@ function arranged(
   return sortRows(
     rows.flatMap((seq) => sortedBy.get(seq) ?? []),
     sorting,
+    fields,
   );
 }
 

@@ -98,11 +98,13 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
   const { store, caller } = access;
   const view = ownItem(store.dataViews, caller, dataViewId, "data view");
   const projection = new Projection(store, view);
+  const { fields } = projection;
   const rows = sortRows(
     projection.rows(access, formIds).flatMap((row) => expandFlatData(row, projection.inlineFields)),
     sort ? [{ field: sort.key, order: sort.order === "asc" ? "ascending" : "descending" }] : [],
+    fields,
   );
-  const typeOf = (dataIndex: string) => projection.fields.find(({ name }) => name === dataIndex)?.type;
+  const typeOf = (dataIndex: string) => fields.find(({ name }) => name === dataIndex)?.type;
   return workbook(view.name, [
     {
       name: view.name,
@@ -112,7 +114,9 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
   ]);
 }
 
-/** Tags and inline values share one cell. */
+/** Tags and inline values share one cell. A single number stays one. */
 function listed(value: unknown): unknown {
-  return Array.isArray(value) ? value.map((entry) => entry?.name ?? entry).join(", ") : value;
+  if (!Array.isArray(value)) return value;
+  const parts = value.map((entry) => entry?.name ?? entry);
+  return parts.length === 1 ? parts[0] : parts.join(", ");
 }

@@ -210,7 +210,8 @@ test("an Excel template and a data view give their own columns", async () => {
 
 test("a data view's spreadsheet leaves out what a restriction hides, inside repeated parts too", async () => {
   const keys = { margin: "margin", "lines.pieces": "lines.pieces", "lines.price": "lines.price" };
-  const view = { name: "Offers", projection: { templateProjections: [{ templateId, keys }] } };
+  const gridView = { columns: [{ dataIndex: "lines.pieces", inline: true }] };
+  const view = { name: "Offers", gridView, projection: { templateProjections: [{ templateId, keys }] } };
   const { dataViewId } = (await admin.post("dataviews/", view)).json;
   const columns = Object.keys(keys).map((dataIndex) => ({ dataIndex, name: dataIndex }));
   const [{ data }] = await readExcelFile(

@@ -74,13 +74,17 @@ test.each([
   ["sum", Array(1000).fill(0.1), "100"],
   ["sum", [123_456_789_012.1, 0.02], "123456789012.12"],
   ["avg", [2, undefined, "ND", 4], "3"],
-])("a group's summary is exact, and counts numbers only (%s, %#)", async (name, values, text) => {
-  const sum = { dataIndex: "items.qty", summary: `${name}({group.items_qty})` };
-  const { grid } = await open({ columns: [sum], groupField: "shop" });
-  const [qty] = grid.columns.shown;
-  const records = values.map((value) => new RowRecord({ "items.qty": value }));
-  expect(qty.drawSummary(grid.summaryOf(qty, records))).toBe(text);
-});
+  ["max", ["2026-03-01", "2026-05-15"], "15 May 2026", "day"],
+])(
+  "a group's summary is exact, counts numbers only, and reads like its cells (%s, %#)",
+  async (name, values, text, dataIndex = "items.qty") => {
+    const sum = { dataIndex, summary: `${name}({group.${dataIndex.replace(".", "_")}})` };
+    const { grid } = await open({ columns: [sum], groupField: "shop" });
+    const [qty] = grid.columns.shown;
+    const records = values.map((value) => new RowRecord({ [dataIndex]: value }));
+    expect(qty.drawSummary(grid.summaryOf(qty, records))).toBe(text);
+  },
+);
 
 test.each([
   ["#000000", { backgroundColor: "#000000", color: "#FFF" }],

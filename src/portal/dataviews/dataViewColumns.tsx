@@ -209,7 +209,8 @@ function summaryOf(
       return { key: `group.${name.replace(".", "_")}`, read: readerOf(name, layout), counts };
     })
     .filter(({ key }) => summary.includes(key));
-  const show = (result: unknown) => (format && kind.toText?.(result)) || textOf(result);
+  const isLikeCells = Boolean(format || kind.isDate);
+  const show = (result: unknown) => (isLikeCells && kind.toText?.(result)) || textOf(result);
   return {
     summaryType: (_values, records) => {
       const data = new Map(
@@ -221,7 +222,9 @@ function summaryOf(
   };
 }
 
+/** A field of texts can show the result of a formula: among numbers, -10 comes before -2. */
 function compareAsTexts(a: unknown, b: unknown): number {
+  if (typeof a === "number" && typeof b === "number") return a - b;
   return a === b ? 0 : natural.compare(textOf(a), textOf(b));
 }
 
