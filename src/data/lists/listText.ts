@@ -75,7 +75,8 @@ function getTreeListItemPath(
 }
 
 function getLeafListItemMap(item: Item, dataIndexes: readonly string[]): unknown[] {
-  return dataIndexes.map((name) => item[name] || "");
+  // An item without a value of its own inherits one: 0 is a value.
+  return dataIndexes.map((name) => (item[name] === 0 ? 0 : item[name] || ""));
 }
 
 function writeCell(value: unknown): string {

@@ -42,6 +42,8 @@ test("a copied list has a row for each last item and survives its import", () =>
     { t: "Items", v: "Short Value", "tr-de": "German" },
     ...withoutIds(items),
   ]);
+  const free = { t: "Free", rate: 0 };
+  expect(copyListToClipboard([free], [{ text: "Rate", dataIndex: "rate" }])).toBe("Rate\n0");
 });
 
 test.each([
