@@ -58,6 +58,14 @@ export function importedFields(template: Template): KeyMapRow[] {
   );
 }
 
+/** What a header calls each field: by its name, or by its key where another one has the same name before it. */
+export function headsOf(fields: readonly KeyMapRow[]): string[] {
+  const named = firstByName(fields, ({ name }) => [name]);
+  return fields.map((field) =>
+    field.name && named.get(plain(field.name)) === field ? field.name : field.key,
+  );
+}
+
 /** A column that fills a field. */
 interface Column {
   field: KeyMapRow;

@@ -300,13 +300,16 @@ async function addImport(items: PageComponent[], lists: ListBinding[] = [], othe
   return (await examples.admin.post("import/mappings/", { name: "Typed", templateId })).json.importId;
 }
 
-test("the starter file can be filled in and uploaded", async () => {
-  const { url } = (await examples.admin.get(`import/${importId}/excelstarter/`)).json;
+test("the starter file can be filled in and uploaded, also where two fields have one name", async () => {
+  const twins = ["v", "w"].map((key) => ({ xtype: "numberfield", key, keyName: "Mass" }));
+  const id = await addImport([{ xtype: "textfield", key: "order" }, ...twins]);
+  const { url } = (await examples.admin.get(`import/${id}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
-  const filled = await writeExcelFile([header.map(String), ["IM-1005"]]).toBuffer();
-  expect(await imported(filled)).toEqual(["1 document created."]);
-  expect(await valuesOf("IM-1005")).toMatchObject({ order: "IM-1005" });
+  expect(header).toEqual(["order", "Mass", "w"]);
+  const filled = await writeExcelFile([header.map(String), ["IM-1005", 5, 7]]).toBuffer();
+  expect(await imported(filled, id)).toEqual(["1 document created."]);
+  expect(await valuesOf("IM-1005")).toEqual({ order: "IM-1005", v: 5, w: 7 });
 });
 
 test("a workbook may leave out where its rows and cells stand", async () => {

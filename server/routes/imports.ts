@@ -11,7 +11,7 @@ import { sendEach } from "../http/sendLong.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
-import { importedFields } from "../imports/LineReader.ts";
+import { headsOf, importedFields } from "../imports/LineReader.ts";
 import type { Server } from "../Server.ts";
 import { renewCaller } from "../session/requireSession.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
@@ -71,7 +71,7 @@ export function importRoutes(app: Api, { store }: Server): void {
 
   app.get("/import/:importId/starter", slow, async (request, reply) => {
     const template = await store.transaction(() => templateOf(request));
-    const columns = importedFields(template).map(({ name, key }) => ({ text: name ?? key }));
+    const columns = headsOf(importedFields(template)).map((text) => ({ text }));
     const { name, type, content } = workbook(`${template.name} Starter`, [
       { name: template.name, columns, rows: [] },
     ]);
