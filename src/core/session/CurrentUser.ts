@@ -48,9 +48,9 @@ export class CurrentUser extends record({
   environment: text(),
 }) {}
 
-/** A single word gives its first two characters. */
+/** A single word gives its first two characters. An address behind the name gives none. */
 export function initialsOf(name: string): string {
-  const words = name.split(/\s+/).filter(Boolean);
+  const words = name.split(/\s+/).filter((word) => word && !word.startsWith("<"));
   const characters =
     words.length > 1 ? [words[0], words.at(-1) ?? ""].map(([first]) => first) : [...(words[0] ?? "")];
   return characters.slice(0, 2).join("");

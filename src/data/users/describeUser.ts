@@ -1,4 +1,5 @@
 import { html } from "../../base/text/html";
+import { groupBy } from "../../base/values/groupBy";
 
 type Person = { name?: string; email?: string };
 
@@ -10,4 +11,13 @@ export function nameAndEmail({ name, email = "" }: Person): string {
 /** The same as markup. */
 export function describeUser(user: Person): string {
   return html`${nameAndEmail(user)}`;
+}
+
+/** Those who share their name with others get their address into it. */
+export function withDistinctNames<P extends Person>(people: readonly P[]): P[] {
+  const namesakes = groupBy(people, ({ name }) => name);
+  const isAlone = ({ name }: P) => namesakes.get(name)?.length === 1;
+  return people.map((person) =>
+    isAlone(person) || !person.email ? person : { ...person, name: nameAndEmail(person) },
+  );
 }

@@ -3,6 +3,7 @@ export interface Profile {
   tenantId: string;
   userId?: string;
   name: string;
+  email?: string;
   photoUrl?: string;
 }
 

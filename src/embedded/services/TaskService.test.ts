@@ -43,6 +43,9 @@ test("a colleague who came after the page was opened keeps the task, and is know
   expect(selectUnassignedTasks(store).map(({ title }) => title)).not.toContain(task.title);
   await tasks.refreshTasks();
   expect(taskCalled("needle").assignee?.name).toBe("New Colleague");
+  await client.post("users", { email: "newer@vexo.example", name: "New Colleague" });
+  await tasks.loadRelatedData(true);
+  expect(taskCalled("needle").assignee?.name, "has a namesake").toBe(`New Colleague <${email}>`);
 });
 
 test("a due date that is filtered for finds the tasks shown with it", async () => {

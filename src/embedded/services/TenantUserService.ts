@@ -1,3 +1,4 @@
+import { withDistinctNames } from "../../data/users/describeUser";
 import { store } from "../store/store";
 import type { TenantUserApiService } from "./api/directoryClients";
 import { authGuard } from "./authGuard";
@@ -11,7 +12,7 @@ export class TenantUserService {
     const users = store.tenantUsers;
     if (users.state.isProfilesCollectionLoaded && !force) return;
     users.setIsProfilesCollectionLoaded(false);
-    await users.load(this.api.getUserProfiles(), ({ data }) => users.setProfiles(data));
+    await users.load(this.api.getUserProfiles(), ({ data }) => users.setProfiles(withDistinctNames(data)));
   }
 
   async getUsersDataForDownload(): Promise<Download | undefined> {

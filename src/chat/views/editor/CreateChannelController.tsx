@@ -2,6 +2,8 @@ import { action, computed, observable, reaction, when } from "mobx";
 import { View } from "../../../base/records/View";
 import { searchFor } from "../../../base/text/searchFor";
 import type { ChatRole, ChatUser } from "../../../base/transfer/chatProtocol";
+import { withDistinctNames } from "../../../data/users/describeUser";
+import { UserProfiles } from "../../../data/users/UserProfiles";
 import { tickColumn } from "../../../ui/grid/columns/kinds/tickColumn";
 import { GridModel } from "../../../ui/grid/GridModel";
 import { RowSelection } from "../../../ui/grid/selection/RowSelection";
@@ -53,7 +55,9 @@ export class CreateChannelController extends ViewController<CreateChannelInputs>
       {
         dataIndex: "name",
         flex: 1,
-        render: (name: string, user) => <Participant name={name} imageUrl={user.imageUrl} />,
+        render: (name: string, user) => (
+          <Participant name={name} imageUrl={user.imageUrl} text={this.nameOf(user)} />
+        ),
       },
     ],
     rowHeight: 44,
@@ -77,6 +81,16 @@ export class CreateChannelController extends ViewController<CreateChannelInputs>
     const ids = this.channel.getTenantIds();
     const partners = this.chat.partnerStore.records.filter(({ tenantId }) => ids.includes(tenantId));
     return partners.sort((a, b) => a.tenantName.localeCompare(b.tenantName));
+  }
+
+  /** Colleagues of one name are told apart. Of partners' users, nobody knows the addresses. */
+  nameOf(participant: User | ChatUser | ChatRole): string {
+    return ("userId" in participant && this.#colleagues.get(participant.userId)) || participant.name;
+  }
+
+  @computed get #colleagues(): ReadonlyMap<string | undefined, string | undefined> {
+    const people = UserProfiles.records.map(({ userId, name, email }) => ({ userId, name, email }));
+    return new Map(withDistinctNames(people).map(({ userId, name }) => [userId, name]));
   }
 
   get hasParticipants(): boolean {

@@ -37,10 +37,10 @@ function Chosen({ title, participants, wizard }: ChosenProps) {
       <ul>
         {participants.map((participant) => (
           <li key={"userId" in participant ? participant.userId : participant.roleId}>
-            <Participant {...participant} />
+            <Participant {...participant} text={wizard.nameOf(participant)} />
             <IconButton
               glyph="trash"
-              label={`Remove ${participant.name}`}
+              label={`Remove ${wizard.nameOf(participant)}`}
               onClick={() => wizard.remove(participant)}
             />
           </li>

@@ -18,12 +18,17 @@ export function Avatar({ name, imageUrl, children = initialsOf(name) }: AvatarPr
   );
 }
 
+interface ParticipantProps extends Pick<AvatarProps, "name" | "imageUrl"> {
+  /** Shown in place of the name. */
+  text?: string;
+}
+
 /** A person or a role in a list. */
-export function Participant({ name, imageUrl }: { name: string; imageUrl?: string }) {
+export function Participant({ name, imageUrl, text = name }: ParticipantProps) {
   return (
     <span className="vexo-chat-participant">
       <Avatar name={name} imageUrl={imageUrl} />
-      <span className="vexo-chat-line">{name}</span>
+      <span className="vexo-chat-line">{text}</span>
     </span>
   );
 }
