@@ -178,6 +178,13 @@ export class FormAccess {
     return this.store.forms.withoutForeign(formIds, this.caller.tenantId, this.#cutOff);
   }
 
+  /** Only imports give a document dividers of its own. The others have their template's, unless it is a partner's. */
+  dividersOf({ content }: Form): string[] {
+    if (content.divs.length) return content.divs;
+    const template = this.store.templates.get(content.templateId);
+    return template?.tenantId === this.caller.tenantId ? template.divs : [];
+  }
+
   /** What `may("view")` says, as a condition. */
   #isVisible(): Sql {
     const { user, userId } = this.caller;
@@ -252,13 +259,6 @@ export class FormAccess {
       .map(({ templateId }) => templateId);
   }
 
-  /** Only imports give a document dividers of its own. The others have their template's, unless it is a partner's. */
-  #dividersOf({ content }: Form): string[] {
-    if (content.divs.length) return content.divs;
-    const template = this.store.templates.get(content.templateId);
-    return template?.tenantId === this.caller.tenantId ? template.divs : [];
-  }
-
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */
   #lockingTags({ tenantId, content }: Tagged): string[] {
     return content.tags.filter((tagId) => {
@@ -276,7 +276,7 @@ export class FormAccess {
 
   /** The user's own level goes before those of the roles, of which the highest counts. */
   #levels(right: Right, form: Form): (Level | undefined)[] {
-    if (!reaches(this.store, this.caller, { tenantId: form.tenantId, divs: this.#dividersOf(form) }))
+    if (!reaches(this.store, this.caller, { tenantId: form.tenantId, divs: this.dividersOf(form) }))
       return [];
     const own = this.caller.user[right];
     return own
@@ -287,7 +287,7 @@ export class FormAccess {
   #appliesTo(role: Role, form: Form, right: Right): boolean {
     const { content } = form;
     const { store, caller } = this;
-    if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
+    if (!this.#isInside(role, content.templateId, this.dividersOf(form))) return false;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
     const judged = role.restrictor?.segments?.length ? judgedContent(store, form) : content;

@@ -6,14 +6,16 @@ import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
 import type { Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
-import { partnersOf } from "./FormTable.ts";
+import { companiesOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
-import { isSame } from "./meetsConditions.ts";
+import { judgedContent } from "./judgedContent.ts";
+import { isSame, meetsConditions } from "./meetsConditions.ts";
 import { tellOfSharing } from "./notify.ts";
 import { filledKeys, revealing } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
 import type { SuccessorKeys } from "./successorKeys.ts";
+import { tagsOn } from "./tagsOn.ts";
 
 interface Replacing {
   /** Who gets a successor each. */
@@ -58,6 +60,7 @@ export class Succession {
         content.tags.filter(decides).map((tagId) => [tagId, taggedBy[tagId]]),
       ),
     );
+    if (!areOpenedAlike(access, forerunners)) return;
     for (const form of removable)
       if (this.#keepsReaders(form) && this.#keepsPartners(form) && !this.#bringsToLight(form))
         this.#replaced.push(form);
@@ -172,6 +175,22 @@ export class Succession {
       attached.some((key) => isRevealed(key, keyThere(key) ?? key))
     );
   }
+}
+
+/** Whether the same roles open all of these documents, as far as their conditions say. */
+function areOpenedAlike({ store, caller }: FormAccess, forms: readonly Form[]): boolean {
+  const companies = forms.flatMap(companiesOf);
+  const roles = store.roles.where(
+    ({ tenantId, restrictor }) => companies.includes(tenantId) && Boolean(restrictor?.segments?.length),
+  );
+  if (forms.length === 1 || !roles.length) return true;
+  const met = forms.map((form) => {
+    const judged = judgedContent(store, form);
+    return roles.map(({ restrictor, tenantId }) =>
+      meetsConditions(judged, restrictor, { today: caller.today, tags: tagsOn(store, form, tenantId) }),
+    );
+  });
+  return met.every((each) => isSameData(each, met[0]));
 }
 
 /** Tells the tags that keep a document or some of its values from people, or open it to them, also after an edit. */

@@ -5,6 +5,7 @@ import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -13,7 +14,7 @@ import { canBeSent } from "./contentFrom.ts";
 import { markersIn, mergeFor } from "./contentsFor.ts";
 import { packGiven } from "./Descent.ts";
 import { titleOf } from "./expandTemplate.ts";
-import type { FormContent } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
 import { withOwnResults, withResults } from "./refreshDerived.ts";
@@ -117,7 +118,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     sortDate: now,
     parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
     replaceFormIds: isReplacing ? formIds : [],
-    divs: sources[0].tenantId === caller.tenantId ? contents[0].divs : [],
+    divs: dividersFor(access, sources),
     tags: [],
     data,
     files,
@@ -138,6 +139,15 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);
   if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, caller, tags);
   return { json: JSON.stringify(sent), given, targetId, isReplacing, givesWay, createAsParent, createRemote };
+}
+
+/** What lies in one divider isn't for the people of another: nobody would notice who reads it there. */
+function dividersFor(access: FormAccess, sources: Form[]): string[] {
+  const own = sources.filter(({ tenantId }) => tenantId === access.caller.tenantId);
+  const places = own.map((form) => access.dividersOf(form).toSorted()).filter((divs) => divs.length);
+  if (places.some((divs) => !isSameData(divs, places[0])))
+    throw new Refusal(400, "Select documents of the same dividers.");
+  return own.find(({ content }) => content.divs.length)?.content.divs ?? [];
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

@@ -144,6 +144,25 @@ test("a successor belongs to whom its document belonged, and keeps the tags that
   await admin.delete(`account/role/${roleId}`);
 });
 
+test("documents of several dividers don't become one, and those that other roles open don't give way to one", async () => {
+  const { admin } = examples;
+  const templateId = await newTemplate({}, { createRemote: true });
+  const add = async (note: string, divs: string[] = []) =>
+    (await admin.post("form/", { templateId, divs, data: [{ k: "note", v: note }] })).json.formId;
+  const merge = (formIds: string[]) => admin.post("form/merge/", { formIds, templateId });
+  const divided = [await add("", ["North"]), await add("", ["South"])];
+  expect((await merge(divided)).json.message).toContain("dividers");
+
+  const [north, south, other] = [await add("North"), await add("South"), await add("North")];
+  const restrictor = { segments: [{ data: [{ k: "note", v: "North" }] }] };
+  const { roleId } = (await admin.post("account/role/", { name: "North", view: "All", restrictor })).json;
+  await merge([north, south]);
+  expect([await valuesOf(north), await valuesOf(south)]).toEqual([["North"], ["South"]]);
+  await merge([north, other]);
+  expect(await valuesOf(north)).toBeUndefined();
+  await admin.delete(`account/role/${roleId}`);
+});
+
 test.each([true, false])(
   "attachments go to the field that takes theirs (kept at once: %s)",
   async (createRemote) => {
