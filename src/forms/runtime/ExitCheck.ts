@@ -2,6 +2,7 @@ import { html } from "../../base/text/html";
 import { cutTitle } from "../../base/text/longest";
 import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
+import { Radio } from "../../ui/fields/Checkbox";
 import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
@@ -106,6 +107,7 @@ export class ExitCheck {
     const hidden = this.#pages.flatMap((page) => page.getRelevantComponentsByState().hidden);
     const matchers = hidden
       .filter((component) => this.#isToClear(component))
+      .flatMap((component) => [component, ...answeredBy(component)])
       .map(({ keyPath, key }) => getKeyRegexNested(keyPath, key));
     const isHidden = (dataKey: string) => matchers.some((matcher) => matcher.test(dataKey));
     const entries = document.data.filter(({ k }) => isHidden(k));
@@ -132,4 +134,9 @@ export class ExitCheck {
     if (!(component instanceof Table && component.revealFault(options)))
       this.form.panel?.highlightComponent(component, options);
   }
+}
+
+/** The group whose answer a chosen radio button is. */
+function answeredBy(component: Component): readonly Component[] {
+  return component instanceof Radio && component.value && component.owner ? [component.owner] : [];
 }

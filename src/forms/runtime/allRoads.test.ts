@@ -261,9 +261,10 @@ test("what is removed with hidden fields changes results, rules and title, which
     { xtype: "attachmentbutton", key: "proof", clearHiddenData: true },
     { xtype: "numberfield", key: "proofs" },
     table("parts", [number("qty", { clearHiddenData: true }), text("name")]),
-  ];
+    { xtype: "radiogroup", key: "payer", items: [{ ...hidden("buyer"), xtype: "radio", keyName: "buyer" }] },
+  ] as PageComponent[];
   const rules = [
-    { rule: "{kind} != 'paid'", fields: ["hours", "proof", "parts"], config: { hidden: true } },
+    { rule: "{kind} != 'paid'", fields: ["hours", "proof", "parts", "payer"], config: { hidden: true } },
     { rule: "!{cost}", fields: ["tax"], config: { hidden: true } },
   ];
   const settings = {
@@ -274,7 +275,8 @@ test("what is removed with hidden fields changes results, rules and title, which
     ],
     conditionalStyles: rules,
   };
-  const data = { kind: "free", hours: 8, cost: 400, tax: 80, "parts.0.qty": 3, "parts.0.name": "Hinge" };
+  const part = { "parts.0.qty": 3, "parts.0.name": "Hinge" };
+  const data = { kind: "free", hours: 8, cost: 400, tax: 80, ...part, payer: "buyer", buyer: true };
   const stored = {
     data: Object.entries(data).map(([k, v]) => ({ k, v })),
     attachments: [{ keys: ["proof"] }],
