@@ -180,6 +180,7 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
 test.each([
   [{ xtype: "gridcol", editor: { regex: "^[A-Z]+$" } }, "ab", "AB"],
   [{ xtype: "gridcol", editor: { vtype: "email" } }, "ann", "ann@vexo.example "],
+  [{ xtype: "listcol", editor: { regex: "^[A-Z]+$" } }, "ab", "AB"],
   [{ xtype: "numbercol", minValue: 2 }, "1", "2"],
   [{ xtype: "datecol", editor: { minValue: "2026-01-01" } }, "2025-12-31", "2026-01-01"],
   [{ xtype: "timecol", editor: { maxValue: "17:00" } }, "17:01", "17:00"],

@@ -89,7 +89,7 @@ class ListColumn extends TableColumn {
       copyValue: (row) => this.#copy(row),
       renderSummary: (summary) => String(summary ?? ""),
       parse: (text, row) => (this.list instanceof Tag ? this.#tagsFor(text, row) : this.#valueFor(text, row)),
-      validate: (value, row) => (this.#isAllowed(value, row) ? undefined : "Not in the list"),
+      validate: (value, row) => this.#refusalOf(value, row),
       prepareEditor: (field, row) => this.#prepare(field as ComboBox, row),
       // A read-only column needs its list, too, to show texts.
       editor: { xtype: "combo", openOnFocus: true, ...this.editor, itemId: this.itemId },
@@ -232,13 +232,13 @@ class ListColumn extends TableColumn {
   }
 
   /** What the cell held before may stay. */
-  #isAllowed(value: unknown, row: TableRow): boolean {
+  #refusalOf(value: unknown, row: TableRow): string | undefined {
     const { list } = this;
-    if (isBlank(value) || !list.forceSelection) return true;
     const held = new Set(this.#valuesIn(this.read(row)));
-    return this.#valuesIn(value).every(
-      (each) => held.has(each) || list.findRecordByValue(each) !== undefined,
-    );
+    const added = this.#valuesIn(value).filter((each) => !isBlank(each) && !held.has(each));
+    if (added.length === 0) return undefined;
+    if (list.forceSelection && !added.every((each) => list.findRecordByValue(each))) return "Not in the list";
+    return list.refusalOf(isObject(value) ? list.itemValue(value) : value);
   }
 
   /** The single values in what a cell holds or is given. */
