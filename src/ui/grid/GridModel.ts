@@ -45,6 +45,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   afterEnter?(edit: Edit<R>): void;
   /** Picking a single value completes the edit. */
   completesOnPick?: boolean;
+  /** What is typed is written after each pause, as in a field, and not only when the cell is left. */
+  writesTyped?: boolean;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */

@@ -317,6 +317,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       columnLines: true,
       rowHeight: "auto",
       drawsAll: this.drawsAll,
+      writesTyped: true,
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       ...this.gridSettings(),
     });

@@ -274,7 +274,7 @@ test("a list cell stores value and text, and stays as it is when it is only look
 });
 
 test.each<[xtype: string, settings: object, ...values: unknown[]]>([
-  ["gridcol", {}, " a<br>b ", "a\nb", 12.5],
+  ["gridcol", {}, "a<br>b", "a\nb", 12.5],
   ["gridcol", { editor: { vtype: "email" } }, "no address"],
   ["numbercol", { maxValue: 10 }, 12.34567, "12.345", "abc"],
   ["datecol", { editor: { minValue: 0 } }, "1970-01-01", "1970-01-01T10:00:00", "soon"],
@@ -467,7 +467,7 @@ test("where only the list counts, a cell of several values takes its items, also
   expect(Object.keys(stored()).filter((key) => key.startsWith("tbl.1"))).toEqual([]);
 });
 
-test("a hidden page has stored what was typed so far, and Escape still takes it back", () => {
+test("what was typed into a cell is stored after a pause, and when the page is hidden; Escape still takes it back", async () => {
   const data = { "tbl.0.name": "Ann", "tbl.0.list": "9", "tbl.0.list-display": "Gone" };
   const editor = { items: [{ t: "Bo", v: "1" }], valueField: "v" };
   const columns = [
@@ -475,10 +475,15 @@ test("a hidden page has stored what was typed so far, and Escape still takes it 
     { xtype: "listcol", key: "list", editor },
   ];
   const { table, grid, stored } = open({ data, table: { columns } });
-  for (const key of ["name", "list"]) {
+  const pause = () => clock.advance(310);
+  for (const [key, store] of [
+    ["name", pause],
+    ["name", () => table.flush()],
+    ["list", () => table.flush()],
+  ] as const) {
     grid.editing.start(table.source.records[0], column(table, key));
     grid.editing.edit?.field.enterText("Bo");
-    table.flush();
+    await store();
     expect(stored()).not.toEqual(data);
     grid.editing.cancel();
     expect(stored()).toEqual(data);

@@ -1,8 +1,10 @@
 import { action, compareStructural, observableRef, reaction, runInAction } from "mobx";
+import { clock } from "../../../base/dates/clock";
 import type { Entity } from "../../../base/records/Entity";
 import { html } from "../../../base/text/html";
 import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
+import { ComboBox } from "../../fields/ComboBox";
 import { reveal } from "../../reveal";
 import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
@@ -127,7 +129,15 @@ export class CellEditing<R extends Entity> {
     field.flush();
     const value = field.getValue();
     if (!field.isValid() || compareStructural(value, edit.written)) return;
-    if (this.change(record, column, value, "editor")) edit.written = value;
+    if (compareStructural(value, field.originalValue)) this.#putBack(edit);
+    else if (!this.change(record, column, value, "editor")) return;
+    edit.written = value;
+  }
+
+  /** Nobody's row goes elsewhere while they type in it. Whoever leaves the cell writes it at once. */
+  #writeTyped(): void {
+    const { sorters, grouping, filters } = this.grid.rows;
+    if (!sorters.length && !grouping && !filters.size) clock.setTimeout(() => this.flush(), 0);
   }
 
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
@@ -189,7 +199,10 @@ export class CellEditing<R extends Entity> {
   cancel(): void {
     const { edit } = this;
     if (!edit) return;
-    if (!compareStructural(edit.written, edit.field.originalValue)) this.#takeBack(edit);
+    if (!compareStructural(edit.written, edit.field.originalValue)) {
+      edit.field.reset(); // a list's value also stands for its item again
+      this.#putBack(edit);
+    }
     this.edit = undefined;
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
@@ -251,8 +264,7 @@ export class CellEditing<R extends Entity> {
   }
 
   /** The cell gets back what it held, whether or not that would be right today. */
-  #takeBack({ record, column, field, change }: Edit<R>): void {
-    field.reset(); // a list's value also stands for its item again
+  #putBack({ record, column, change }: Edit<R>): void {
     const back = new CellChange(this.grid, record, column, "editor");
     back.value = change.originalValue;
     this.#write(record, [back]);
@@ -278,6 +290,9 @@ export class CellEditing<R extends Entity> {
       settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
     if (this.grid.settings.completesOnPick && !field.get("multiSelect"))
       field.on("select", () => this.completePick());
+    // Half a name is no choice.
+    if (this.grid.settings.writesTyped && !(field instanceof ComboBox))
+      field.on("change", () => this.#writeTyped());
     this.#fields.set(column, { settings, field });
     return field;
   }

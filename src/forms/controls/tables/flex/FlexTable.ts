@@ -209,6 +209,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       columns: [],
       selection: new CellSelection({ columnSelect: true }),
       hasClipboard: true,
+      writesTyped: true,
       hideHeaders: true,
       columnLines: true,
       rowHeight: "auto",
