@@ -82,7 +82,12 @@ export class ManageListsController extends ViewController {
         "Invalid list.<br>Enter a list name and make sure all required values are provided.",
       );
     await this.attempt(
-      () => ListService.upload(list, (contested) => askWhose(list, contested)),
+      () =>
+        ListService.upload(
+          list,
+          (contested) => askWhose(list, contested),
+          () => UI.confirm(`List "${list.name}"`, "Somebody has deleted this list. Make it anew?"),
+        ),
       "Uploading...",
     );
     this.grid.selection.select(list);

@@ -15,7 +15,7 @@ beforeEach(() => {
     const path = new URL(url).pathname.replace("/api/", "");
     requests.push(`${method} ${path}`);
     const answered = answer(method, path, JSON.parse(String(body ?? "{}")));
-    const status = answered === 409 ? 409 : 200;
+    const status = typeof answered === "number" ? answered : 200;
     return new Response(JSON.stringify(answered), {
       status,
       headers: { "content-type": "application/json" },
@@ -83,7 +83,7 @@ test("an answer that is no list of lists empties nothing", async () => {
 test("an uploaded list is the server's copy, unless it was edited meanwhile", async () => {
   const made = new List({ name: " Colours", phantom: true, dirty: true, maxLevels: 2 });
   answer = (_method, _path, body) => ({ ...body, listId: "1", name: "Colours", lastChange: "2026" });
-  await ListService.upload(made, vi.fn());
+  await ListService.upload(made, vi.fn(), vi.fn());
   expect([made.listId, made.name, made.maxLevels, made.dirty, made.phantom]).toEqual([
     "1",
     "Colours",
@@ -97,7 +97,7 @@ test("an uploaded list is the server's copy, unless it was edited meanwhile", as
     made.set({ name: "Typed on" });
     return { ...body, listId: "1", lastChange: "2027" };
   };
-  await ListService.upload(made, vi.fn());
+  await ListService.upload(made, vi.fn(), vi.fn());
   expect([made.name, made.lastChange, made.dirty]).toEqual(["Typed on", "2027", true]);
   expect(requests).toEqual(["POST list/", "PUT list/1"]);
 });
@@ -120,17 +120,29 @@ test("a list that others have changed goes up with both changes, once the user h
     return stored;
   };
 
-  await expect(ListService.upload(red, async () => undefined)).rejects.toBeUndefined();
+  await expect(ListService.upload(red, async () => undefined, vi.fn())).rejects.toBeUndefined();
   expect([red.dirty, red.lastChange, red.items.length]).toEqual([true, "1", 1]);
   const choose = vi.fn(async () => {
     const again = stored.lastChange === "2"; // a third one, while the user thinks
     if (again) stored = { ...stored, lastChange: "2a", items: [...stored.items, item("w", "White")] };
     return "mine" as const;
   });
-  await ListService.upload(red, choose);
+  await ListService.upload(red, choose, vi.fn());
   expect(choose.mock.calls).toEqual([[[{ mine: "Crimson", theirs: "Scarlet" }]]]);
   expect(stored).toMatchObject({ name: "Colors", items: [{ t: "Crimson" }, { t: "Green" }, { t: "White" }] });
   expect(red.getData()).toMatchObject({ ...stored, dirty: false, changedFrom: undefined });
+});
+
+test("a changed list that others have deleted is made anew, if its user wants that", async () => {
+  const red = list("1", { dirty: true, items: [{ id: "r", t: "Red" }] });
+  answer = (method, path, body) => {
+    if (method === "PUT") return 404;
+    return path === "list/sync/" ? [] : { ...body, listId: "2", lastChange: "2" };
+  };
+  await expect(ListService.upload(red, vi.fn(), async () => false)).rejects.toBeUndefined();
+  expect([red.listId, red.dirty]).toEqual(["1", true]);
+  await ListService.upload(red, vi.fn(), async () => true);
+  expect(red).toMatchObject({ listId: "2", dirty: false, phantom: false, items: [{ t: "Red" }] });
 });
 
 test("a removed list leaves the device once the server has removed it", async () => {

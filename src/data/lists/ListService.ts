@@ -59,18 +59,22 @@ export const ListService = {
 
   /**
    * Sends a list and takes over what the server made of it. What is edited meanwhile stays, still to be sent. What others
-   * have changed in it is joined with the changes made here; `choose` says whose stay where both exclude each other.
+   * have changed in it is joined with the changes made here; `choose` says whose stay where both exclude each other. A list
+   * that others have deleted is made anew if `renews` says so.
    */
-  async upload(list: List, choose: Choose): Promise<void> {
+  async upload(list: List, choose: Choose, renews: () => Promise<boolean>): Promise<void> {
     await Account.ensureLogin();
     list.set({ uploadId: list.uploadId ?? crypto.randomUUID() });
     try {
       await send(list);
     } catch (error) {
-      const isOutdated = error instanceof RequestError && error.status === 409;
-      if (!isOutdated || !(await joinChanges(list, choose))) throw error;
+      const status = error instanceof RequestError ? error.status : undefined;
+      const maySendAgain =
+        (status === 409 && (await joinChanges(list, choose))) ||
+        (status === 404 && (await beginAnew(list, renews)));
+      if (!maySendAgain) throw error;
       // Somebody may have changed it again while the user was asked.
-      await ListService.upload(list, choose);
+      await ListService.upload(list, choose, renews);
     }
   },
 
@@ -122,7 +126,7 @@ async function send(list: List): Promise<void> {
 async function joinChanges(list: List, choose: Choose): Promise<boolean> {
   const { listId, changedFrom } = list;
   if (!listId || !changedFrom) return false;
-  const [answer] = await fetchLists({ timestamps: { [listId]: NEVER }, limit: true });
+  const answer = await fetchList(listId);
   if (!answer) return false;
   const { lastChange } = valuesOf(answer);
   if (lastChange === list.lastChange) return false;
@@ -141,6 +145,19 @@ async function joinChanges(list: List, choose: Choose): Promise<boolean> {
   const { content } = joined;
   list.setByName({ ...content, lastChange, changedFrom: changesBetween(theirs, content) });
   return true;
+}
+
+/** Makes a draft of a list that the server has no longer. Returns whether it has gone, and its user wants it. */
+async function beginAnew(list: List, renews: () => Promise<boolean>): Promise<boolean> {
+  if (!list.listId || (await fetchList(list.listId))) return false;
+  if (!(await renews())) return Promise.reject();
+  list.set({ listId: undefined, phantom: true });
+  return true;
+}
+
+async function fetchList(listId: string): Promise<AnsweredList | undefined> {
+  const [answer] = await fetchLists({ timestamps: { [listId]: NEVER }, limit: true });
+  return answer;
 }
 
 function fetchLists(jsonData: { timestamps: Record<string, string>; limit: boolean }) {
