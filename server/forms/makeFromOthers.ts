@@ -3,8 +3,10 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
@@ -75,7 +77,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const takesPlace = isReplacing && sources.length === 1;
   const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
   const readers = { partnerIds, begunWith, succession };
-  const { contents, merged, givesWay } = mergeFor(access, sources, wanted, readers);
+  const { contents, merged: all, givesWay } = mergeFor(access, sources, wanted, readers);
+  const merged = isReplacing || createRemote ? all : withoutFilledIn(all, relation, target);
   const tags = givesWay ? Object.keys(succession?.taggedBy ?? {}) : [];
   if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
     throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
@@ -148,6 +151,18 @@ function dividersFor(access: FormAccess, sources: Form[]): string[] {
   if (places.some((divs) => !isSameData(divs, places[0])))
     throw new Refusal(400, "Select documents of the same dividers.");
   return own.find(({ content }) => content.divs.length)?.content.divs ?? [];
+}
+
+/** A document that stands beside its origins fills in its own number, day and user, unless the relation maps them one by one. */
+function withoutFilledIn<T extends Pick<FormContent, "data">>(
+  values: T,
+  { map }: MergeRelation,
+  { keyMap }: Template,
+): T {
+  const mapped = new Set(map.map(({ targetKey }) => targetKey));
+  const isFilledIn = ({ key, properties }: KeyMapRow) => properties?.autofill && !mapped.has(key);
+  const filledIn = new Set(keyMap.filter(isFilledIn).map(({ key }) => key));
+  return { ...values, data: values.data.filter(({ k }) => !filledIn.has(removeKeyIndices(k))) };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
@@ -268,6 +269,31 @@ test.each([
     expect((await admin.post("form/", form)).json.files).toMatchObject(files);
   },
 );
+
+test("a document beside its origin fills in its own number, unless that is mapped", async () => {
+  const { admin } = examples;
+  const items = ["lot", "id"].map((key) => ({ xtype: "textfield", key, autofill: key === "id" && "nanoid" }));
+  const pages = [{ xtype: "page", items }];
+  const { templateId } = (await admin.post("template/", { pages, ...rebuildDataSchema({ pages }) })).json;
+  const { formId } = (
+    await admin.post("form/", {
+      templateId,
+      data: [
+        { k: "lot", v: 5 },
+        { k: "id", v: "X" },
+      ],
+    })
+  ).json;
+  const relation = { templateId, action: copy, mapAllKeys: true, rules: [] };
+  for (const [map, keys] of [
+    [[], ["lot"]],
+    [[{ sourceKey: "id", targetKey: "id" }], ["lot", "id"]],
+  ]) {
+    await admin.put(`template/${templateId}/merge/templates/1`, { ...relation, map });
+    const { form } = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
+    expect(form.data.map(({ k }: DataEntry) => k)).toEqual(keys);
+  }
+});
 
 test("who makes a document for a partner gives away nothing that they don't see in it themselves", async () => {
   const relation = { templateId: order, action: copy, mapAllKeys: true, rules: [], map: [] };
