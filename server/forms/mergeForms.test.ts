@@ -77,6 +77,14 @@ test("rows within rows, and choices in them, each get a place in a part that has
     "t.2.name": "Sewing",
     "t.2.q": "z",
   });
+  // Where the new part has rows within rows, too, they stay together.
+  expect(merged(["a.name", "t.name"], ["a.b.q", "t.u.q"])).toEqual({
+    "t.0.name": "Cutting",
+    "t.0.u.0.q": "x",
+    "t.0.u.1.q": "y",
+    "t.1.name": "Sewing",
+    "t.1.u.0.q": "z",
+  });
   expect(merged(["a.marks._", "all._"], ["a.b.marks._", "all._"])).toEqual({
     "all.0._": "safe",
     "all.1._": "clean",

@@ -30,13 +30,27 @@ interface Mapping {
   targetKey?: string;
 }
 
-/** Tells how many rows lie in one another, at most, of all that goes into the same part as a field of the new document. */
+/**
+ * Tells how many rows have to lie around a value that goes to a field of the new document: as many as lie around any other
+ * value that goes into the same part, or those of one row would be torn apart.
+ */
 export function levelsInto(map: readonly Mapping[]): (targetKey: string) => number {
-  const levels = new Map<string, number>();
+  /** How many rows in one another become a single one, at most. */
+  const joined = new Map<string, number>();
   for (const { sourceKey, targetKey = "" } of map) {
     const [part] = targetKey.split(".", 1);
-    const own = sourceKey.replace(/\._$/, "").split(".").length - 1;
-    levels.set(part, Math.max(levels.get(part) ?? 0, own));
+    const levels = levelsAround(sourceKey) - levelsWithin(targetKey);
+    joined.set(part, Math.max(joined.get(part) ?? 0, levels));
   }
-  return (targetKey) => (targetKey.includes(".") ? (levels.get(targetKey.split(".", 1)[0]) ?? 0) : 0);
+  return (targetKey) =>
+    targetKey.includes(".") ? (joined.get(targetKey.split(".", 1)[0]) ?? 0) + levelsWithin(targetKey) : 0;
+}
+
+function levelsAround(key: string): number {
+  return key.replace(/\._$/, "").split(".").length - 1;
+}
+
+/** Without the outermost row. */
+function levelsWithin(key: string): number {
+  return Math.max(0, levelsAround(key) - 1);
 }
