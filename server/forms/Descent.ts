@@ -88,7 +88,11 @@ export function packGiven(content: Given): string {
 /** What the server has last put into a document; nothing where an earlier server has made it. */
 export function givenContent(store: Store, relationshipId: string): Given | undefined {
   const given = store.given.get(relationshipId);
-  return given && JSON.parse(inflateRawSync(Buffer.from(given.packed, "base64")).toString());
+  return given && unpackGiven(given.packed);
+}
+
+export function unpackGiven(packed: string): Given {
+  return JSON.parse(inflateRawSync(Buffer.from(packed, "base64")).toString());
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */

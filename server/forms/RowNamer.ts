@@ -22,6 +22,10 @@ export class RowNamer {
     return Array.from(this.#names, ([path, { name }]) => ({ k: path + MARK, v: name }));
   }
 
+  nameOf(path: string): string | undefined {
+    return this.#names.get(path)?.name;
+  }
+
   /** Notes where a value goes to. */
   note(sourceKey: string, key: string): void {
     const rows = this.rows.rowsAround(sourceKey);
@@ -36,13 +40,6 @@ export class RowNamer {
       this.#names.set(path, { name: inheritedName({ name }, this.index), count: after.length });
     }
   }
-}
-
-/** A row of an origin as a document knows it that was made from it. */
-export function inheritedRow(row: Row, index?: number): Row {
-  const around = row.around && inheritedRow(row.around, index);
-  const part = around ? `${around.part}.${around.name}.${row.table}` : row.part;
-  return { ...row, part, around, name: inheritedName(row, index) };
 }
 
 /**

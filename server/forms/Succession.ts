@@ -8,12 +8,13 @@ import type { Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
+import type { GroupNames } from "./groupRows.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
 import { judgedContent } from "./judgedContent.ts";
 import { isSame, meetsConditions } from "./meetsConditions.ts";
 import { tellOfSharing } from "./notify.ts";
 import { filledKeys, revealing } from "./Sight.ts";
-import { attachmentsIn } from "./sentAttachments.ts";
+import { attachmentsLeftTo } from "./sentAttachments.ts";
 import type { SuccessorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 
@@ -22,6 +23,8 @@ interface Replacing {
   partnerIds?: readonly string[];
   /** Where the fields of the forerunners lie in the successor; under the same keys unless told otherwise. */
   keysOf?: SuccessorKeys;
+  /** What its rows are called that were made of several. */
+  groups?: GroupNames;
   /** Whether a forerunner holds more by now than its successor has got from it: it stays. */
   holdsMore?(form: Form): boolean;
 }
@@ -35,6 +38,7 @@ export class Succession {
   readonly taggedBy: Form["taggedBy"];
   readonly #partnerIds: readonly string[];
   readonly #keysOf: SuccessorKeys;
+  readonly #groups: GroupNames | undefined;
   readonly #replaced: Form[] = [];
   /** The first document that was made, if there are several. */
   #successor: Form | undefined;
@@ -43,10 +47,11 @@ export class Succession {
     readonly access: FormAccess,
     readonly templateId: string,
     readonly forerunners: readonly Form[],
-    { partnerIds = [], keysOf = () => (key) => key, holdsMore = () => false }: Replacing = {},
+    { partnerIds = [], keysOf = () => (key) => key, groups, holdsMore = () => false }: Replacing = {},
   ) {
     this.#partnerIds = partnerIds;
     this.#keysOf = keysOf;
+    this.#groups = groups;
     const decides = decidingTags(access.store, templateId);
     const removable = forerunners.filter(
       (form) =>
@@ -106,7 +111,7 @@ export class Succession {
     const all = this.#replaced;
     return {
       attachments: all
-        .flatMap((form) => attachmentsIn(content, form, store, this.#keysOf(form)))
+        .flatMap((form) => attachmentsLeftTo(content, form, store, this.#keysOf(form), this.#groups))
         .map((attachment) => ({ ...attachment, attachmentId: newId() })),
       watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
       groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],

@@ -75,6 +75,15 @@ function groupedBy(groupKeys: string[], merged: Merged, schema: RowSchema, known
   };
 }
 
+/** A row as it is called since those of its group have become one. */
+export function groupedRow(row: Row, groups: GroupNames): Row {
+  const around = row.around && groupedRow(row.around, groups);
+  const part = around ? `${around.part}.${around.name}.${row.table}` : row.part;
+  const former = row.around?.name;
+  const name = former === around?.name ? row.name : `${former}/${row.name}`; // as `orderBy` calls it
+  return { ...row, part, around, name: groups[idOf({ part, name })] ?? name };
+}
+
 /** The rows that a rule tells apart, each with what it has in common with others. */
 function groupsIn(
   rows: DocumentRows,

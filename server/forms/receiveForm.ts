@@ -190,7 +190,8 @@ function successionFor(access: FormAccess, sent: SentForm): { succession: Succes
     hasChanged(store, form, sortDate) ||
     (!given?.withheld && !isOpen(form));
   const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
-  const succession = new Succession(access, templateId, forerunners, { keysOf, holdsMore });
+  const replacing = { keysOf, groups: given?.groups, holdsMore };
+  const succession = new Succession(access, templateId, forerunners, replacing);
   const isWhole = !given?.withheld?.length || given.replaceFormIds?.every((id) => succession.replaces(id));
   return isWhole ? { succession, given } : { succession: new Succession(access, templateId, []) };
 }

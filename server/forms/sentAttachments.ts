@@ -6,9 +6,10 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 import type { SentForm, sentAttachment } from "./contentFrom.ts";
-import { DocumentRows, RowSchema } from "./DocumentRows.ts";
+import { DocumentRows, RowOrder, RowSchema } from "./DocumentRows.ts";
 import type { Attachment, Form, FormContent } from "./Form.ts";
-import { inheritedRow } from "./RowNamer.ts";
+import { type GroupNames, groupedRow } from "./groupRows.ts";
+import { RowNamer } from "./RowNamer.ts";
 
 /** An edit's contents: the fields of attachments follow their rows from one to the next. */
 type Contents = Record<"sent" | "stored" | "joined", FormContent>;
@@ -62,36 +63,70 @@ export function waitingFor(store: Store, user: User, fileId = ""): Attachment | 
   return isOwn ? waiting : undefined;
 }
 
-/**
- * A document's attachments beside the same rows in another content: its next one, or that of the document that replaces it.
- * @param keyThere where a field outside of all rows lies there
- */
+/** A document's attachments beside the same rows in its next content. */
 export function attachmentsIn(
   next: FormContent,
-  { formId, attachments, content }: Form,
+  { attachments, content }: Form,
   store: Pick<Store, "templates">,
-  keyThere: (key: string) => string | undefined = (key) => key,
 ): Attachment[] {
-  const { replaceFormIds = [] } = next;
-  const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : -1;
-  const move = keyMove(rowsIn(store), content, next, index);
+  const move = keyMove(rowsIn(store), content, next);
   return attachments.map((each) =>
     withKeys(
       each,
-      each.keys.flatMap((key) => (isInRow(key) ? (move(key) ?? []) : (keyThere(key) ?? key))),
+      each.keys.flatMap((key) => move(key) ?? []),
     ),
   );
+}
+
+/**
+ * The attachments of a document that gives way, beside the fields and rows of its successor that have taken theirs.
+ * @param keyThere where a field lies there
+ * @param groups what rows are called there that were made of several
+ */
+export function attachmentsLeftTo(
+  successor: FormContent,
+  { formId, attachments, content }: Form,
+  { templates }: Pick<Store, "templates">,
+  keyThere: KeyMove,
+  groups: GroupNames = {},
+): Attachment[] {
+  if (!attachments.length) return [];
+  const { replaceFormIds = [] } = successor;
+  const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : undefined;
+  const [before, after] = [content, successor].map(
+    ({ templateId }) => new RowSchema(templates.get(templateId) ?? {}),
+  );
+  const namer = new RowNamer(new DocumentRows(content, before), after, index);
+  const moved = attachments.map((attachment) => {
+    const keys = attachment.keys.map((key) => {
+      const taken = keyThere(key) ?? key;
+      namer.note(key, taken);
+      return taken;
+    });
+    return { ...attachment, keys };
+  });
+  const rows = new NamedRows(namer);
+  const there = new DocumentRows(successor, after);
+  const placeOf = (key: string) => rows.keyIn(there, key, (row) => groupedRow(row, groups)) ?? [];
+  return moved.map((each) => withKeys(each, each.keys.flatMap(placeOf)));
+}
+
+/** Rows that are called as their namer has noted. */
+class NamedRows extends RowOrder {
+  constructor(readonly namer: RowNamer) {
+    super(namer.target);
+  }
+
+  protected override nameAt(path: string): string {
+    return this.namer.nameOf(path) ?? "";
+  }
 }
 
 /** Where a key of one content stands in another; nothing when its row is gone. */
 type KeyMove = (key: string) => string | undefined;
 
-/** @param index which of several origins of the other one the content belongs to */
-function keyMove(rowsOf: RowsOf, from: FormContent, to: FormContent, index = -1): KeyMove {
-  return (key) => {
-    if (!isInRow(key)) return key;
-    return rowsOf(from).keyIn(rowsOf(to), key, (row) => (index < 0 ? row : inheritedRow(row, index)));
-  };
+function keyMove(rowsOf: RowsOf, from: FormContent, to: FormContent): KeyMove {
+  return (key) => (isInRow(key) ? rowsOf(from).keyIn(rowsOf(to), key) : key);
 }
 
 type RowsOf = (content: FormContent) => DocumentRows;

@@ -3,7 +3,7 @@ import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/ro
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
-import { noteOrigins } from "../forms/Descent.ts";
+import { noteOrigins, unpackGiven } from "../forms/Descent.ts";
 import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -96,7 +96,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const content: FormContent = JSON.parse(made.json);
     const replaced = made.givesWay ? sourceIds.map((formId) => access.get(formId)) : [];
     const keysOf = successorKeys(store, content.templateId, targetId);
-    const succession = new Succession(access, content.templateId, replaced, { partnerIds, keysOf });
+    const { groups } = replaced.length ? unpackGiven(given) : {};
+    const succession = new Succession(access, content.templateId, replaced, { partnerIds, keysOf, groups });
     const create = (index?: number) => {
       const form = succession.create(writer, { ...content, creatorUUID });
       note(index, form.formId);

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import type { Attachment } from "../forms/Form.ts";
 import { attach } from "../testing/attach.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
@@ -174,6 +175,39 @@ test.each([true, false])(
     const successor = await replace([formId], templateId, admin);
     const { attachments } = (await admin.get(`form/${successor}`)).json;
     expect(attachments).toMatchObject([{ name: "certificate.svg", keys: ["terms"] }]);
+  },
+);
+
+test.each([true, false])(
+  "attachments go to the rows that take theirs, also where several become one (kept at once: %s)",
+  async (createRemote) => {
+    const { admin } = examples;
+    const columns = ["art", "pieces", "seams.note"];
+    const more = columns.flatMap((key) => [`rows.${key}`, `lines.${key}`]);
+    const rules = [{ operation: 2, operationKey: "rows.pieces", primaryKeys: ["rows.art"] }];
+    const relation = {
+      ...{ createRemote, rules },
+      map: columns.map((key) => ({ sourceKey: `rows.${key}`, targetKey: `lines.${key}` })),
+    };
+    const templateId = await newTemplate({}, relation, more);
+    const add = async (...articles: string[]) => {
+      const data = articles.flatMap((v, row) => [
+        { k: `rows.${row}.art`, v },
+        { k: `rows.${row}.seams.0.note`, v: "Loose" },
+      ]);
+      const { formId } = (await admin.post("form/", { templateId, data })).json;
+      for (const [row, name] of articles.entries())
+        await attach(admin, `form/${formId}/attach/?key=rows.${row}.seams.0.note`, [`${name}.svg`]);
+      return formId;
+    };
+    const successor = await replace([await add("Hat", "Coat"), await add("Coat", "Vest")], templateId, admin);
+    const { attachments } = (await admin.get(`form/${successor}`)).json;
+    expect(attachments.map(({ name, keys }: Attachment) => [name, ...keys])).toEqual([
+      ["Hat.svg", "lines.0.seams.0.note"],
+      ["Coat.svg", "lines.1.seams.0.note"],
+      ["Coat.svg", "lines.1.seams.1.note"],
+      ["Vest.svg", "lines.2.seams.0.note"],
+    ]);
   },
 );
 
