@@ -1,5 +1,6 @@
 import { DATE_FORMAT, parseTypedDate, readDate, typedDateFormats } from "../dates/dates";
 import { formatDate } from "../dates/formatDate";
+import { readTime } from "../dates/readTime";
 import { type NumberMarks, parseNumber } from "../numbers/numberFormat";
 import { plainMarks } from "../numbers/numberLimits";
 import { TableMarks } from "../numbers/TableMarks";
@@ -18,8 +19,8 @@ interface Spelling {
 
 /**
  * What a stored value says in a field of the type, as the schema names it. Where the field was of another type before, texts
- * are there that it can't hold. "No" ticks no box, and whatever ticks none is nothing. "1,5" can only be one number, "1,234"
- * and "03/04/2026" several things.
+ * are there that it can't hold. "No" ticks no box, and whatever ticks none is nothing. "1,5" can only be one number, "9:30" one
+ * time, "1,234" and "03/04/2026" several things.
  */
 export function valueOfType(
   stored: unknown,
@@ -29,6 +30,7 @@ export function valueOfType(
   if (typeof stored !== "string") return stored;
   if (type === "boolean") return TICKED.test(stored) || null;
   if (type === "date") return dayIn(stored, format) ?? stored;
+  if (type === "time") return readTime(stored) ?? stored;
   return (type === "number" ? numberIn(stored, marks) : undefined) ?? stored;
 }
 
