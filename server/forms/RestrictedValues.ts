@@ -1,6 +1,6 @@
 import { isInRow, partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
-import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import { keyOfPart, type RowNames } from "../../src/base/entries/rowNames.ts";
 import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { levelsShown } from "../../src/base/templates/levelsShown.ts";
@@ -126,7 +126,10 @@ export class RestrictedValues {
     if (this.levels.size === 0) return content;
     const isHidden = (key: string) => this.isHidden(key);
     const shown = mix(content, nothing, isHidden);
-    const isWhole = !keysIn(content).some((key) => isInRow(key) && isHidden(key));
+    const { rowNames = {} } = content;
+    const isWhole =
+      !keysIn(content).some((key) => isInRow(key) && isHidden(key)) &&
+      Object.keys(rowNames).every((part) => this.#hasPart(part, rowNames));
     return isWhole ? shown : { ...shown, rowNames: this.#knownRows(content, shown) };
   }
 
@@ -139,8 +142,9 @@ export class RestrictedValues {
 
   /** The names of rows in parts that a device knows. In others, they would tell that something is hidden. */
   #knownRows(content: FormContent, shown: FormContent): RowNames {
+    const { rowNames = {} } = content;
     const rows = new DocumentRows(content, this.schema);
-    const known = new Set<string>();
+    const known = new Set(Object.keys(rowNames).filter((part) => this.#hasPart(part, rowNames)));
     for (const row of rows.rows)
       if (this.fields.isRepeated(partOf(rows.pathOf(row) ?? ""))) known.add(row.part);
     for (const key of keysIn(shown))
@@ -148,6 +152,11 @@ export class RestrictedValues {
     return Object.fromEntries(
       [...rows.lists].flatMap(([part, { names }]) => (known.has(part) ? [[part, names]] : [])),
     );
+  }
+
+  /** Whether the template still has a part of which rows are named. */
+  #hasPart(part: string, names: RowNames): boolean {
+    return this.fields.has(keyOfPart(names, part));
   }
 
   #levelOf(key: string): number {

@@ -106,6 +106,20 @@ test("nobody is told in which rows a part was filled that was taken out of them"
   expect((await admin.get(paths[0])).json.data).toContainEqual(secrets[0]);
 });
 
+test("the names of a part's rows go with it, also where nothing was entered in them; those of others stay", async () => {
+  const { admin, inspector } = examples;
+  const pages = [panel("rooms", panel("walls", field("s"))), field("lab", "chemicaltesttable")];
+  const { templateId, become } = await redesign([page("_p", ...pages)], byName("rooms.walls"));
+  const rowNames = { rooms: ["hall"], "rooms.hall.walls": ["north"], lab: ["lead"] };
+  const path = `form/${(await admin.post("form/", { templateId, data: [], rowNames })).json.formId}`;
+  await become([page("_p", panel("rooms", field("a")), pages[1])]);
+  const namesFor = async (client: TestClient) => (await client.get(path)).text.match(/hall|north|lead/g);
+  expect([await namesFor(inspector), await namesFor(admin)]).toEqual([
+    ["hall", "lead"],
+    ["hall", "hall", "north", "lead"],
+  ]);
+});
+
 test("a partner who gets a document for the second time can still send the copy from before", async () => {
   const { admin, partner } = examples;
   const [{ clientId }] = (await admin.get("account/link/")).json;

@@ -54,6 +54,18 @@ export function placedPath(names: RowNames, path: string): string | undefined {
   return isRow ? placed : undefined;
 }
 
+/** The data key of a part: "rooms.walls" for "rooms.k3f9a2x.walls". */
+export function keyOfPart(names: RowNames, path: string): string {
+  const keys: string[] = [];
+  let part = "";
+  for (const step of path.split(".")) {
+    const rows = Object.hasOwn(names, part) ? names[part] : [];
+    if (!rows.includes(step) && !/^#\d+$/.test(step)) keys.push(step);
+    part = part ? `${part}.${step}` : step;
+  }
+  return keys.join(".");
+}
+
 /**
  * Lets the names of a part's rows follow the rows. Places that none comes to get new names, also those behind the last row:
  * whoever fills one next has not entered the row that was there.

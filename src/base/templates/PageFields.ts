@@ -88,6 +88,11 @@ export class PageFields {
     return named.has(field) && field.length > owner.length;
   }
 
+  /** Whether a component with the key is there. */
+  has(plainKey: string): boolean {
+    return this.#kinds.has(plainKey);
+  }
+
   /** Whether a component is there that holds others in rows. */
   isRepeated(plainKey: string): boolean {
     return this.#kinds.get(plainKey)?.isRepeated === true;
