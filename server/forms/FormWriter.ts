@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { beginWith } from "../store/inPortions.ts";
@@ -127,11 +128,17 @@ export class FormWriter {
     );
   }
 
-  /** What comes from other documents is no edit: whoever has this one open can still send it. What said "approved" goes all the same. */
+  /**
+   * What comes from other documents is no edit: whoever has this one open can still send it. What said "approved" goes all the
+   * same, unless only the names of rows are others.
+   */
   follow(form: Form, content: FormContent, attachments: Attachment[], editorId: string): Form {
-    const tags = content.tags.filter((tagId) => !this.access.store.tags.get(tagId)?.clearOnEdit);
+    const isSame = (["data", "files"] as const).every((member) =>
+      isSameData(form.content[member], content[member]),
+    );
+    const tags = content.tags.filter((tagId) => isSame || !this.access.store.tags.get(tagId)?.clearOnEdit);
     const changed = { ...form, content: copyWith(content, { tags }), attachments };
-    this.#tellWatchers(changed, "Changed");
+    if (!isSame) this.#tellWatchers(changed, "Changed");
     return this.#store(changed, { before: form, userId: editorId });
   }
 

@@ -31,14 +31,15 @@ export function* historyOf(
   nameOfTag: (tagId: string) => string,
 ): Generator<Change> {
   let before: ShownVersion | undefined;
-  let tagIds: string[] = [];
+  let last: Pick<FormContent, "tags" | "lastChange"> | undefined;
   let head = { user: "", timestamp: "" };
   for (const { userId, timestamp, content } of versions) {
     const present = shown(content);
     const change = changedSince(before, present, nameOfTag);
-    const isOthersTag = before && isEmpty(change) && !isSameData(tagIds, content.tags);
-    tagIds = content.tags;
-    if (isOthersTag) continue; // a partner's own note
+    // A partner's own tag, or other names for rows that came from an origin.
+    const isUnseen = content.lastChange === last?.lastChange || !isSameData(content.tags, last?.tags);
+    last = content;
+    if (before && isEmpty(change) && isUnseen) continue;
     head = { user: nameOfUser(userId), timestamp };
     yield { ...head, latest: false, ...change };
     before = present;

@@ -187,15 +187,24 @@ test("a document that was made of two follows the one that is left; what was set
   expect(await valuesOf(formId)).toEqual({ lot: 5, note: "a", price: 7 });
 });
 
-test("a row that was entered again alike still reaches the documents that follow", async () => {
+test("a row that was entered again alike is no news, but still reaches the documents that follow", async () => {
+  const { admin } = examples;
   const origin = await create({ lot: 1, "items.0.name": "hat", "items.1.name": "vest" });
   const [{ formId }] = (await makeFrom(origin)).forms;
+  const { tagId } = (await admin.post("tag/", { name: "Approved", clearOnEdit: true })).json;
+  await admin.put(`form/${formId}/tag/${tagId}`);
+  const seen = async () => [
+    (await admin.get(`form/${formId}`)).json.tags,
+    (await admin.get(`form/${formId}/history`)).json.length,
+  ];
+  const before = await seen();
   const taken = await take(origin);
   const copy = new EditedCopy<Copy>(taken);
   copy.removeRow("items.", 1);
   copy.insertRow("items.", 1);
   copy.set("items.1.name", "vest");
   await send(taken, {});
+  expect([before[0], await seen()]).toEqual([[tagId], before]);
   await edit(origin, { "items.1.name": "coat" });
   expect(await valuesOf(formId)).toMatchObject({ "items.0.name": "hat", "items.1.name": "coat" });
 });
