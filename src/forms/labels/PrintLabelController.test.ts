@@ -1,3 +1,4 @@
+import { runInAction } from "mobx";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -78,6 +79,16 @@ test("a job goes to the printer, and the window closes when it is printed", asyn
   const link = FormService.getFormLinkUrl(dialog.inputs.form.formId!);
   expect(body).toContain(`&gt;${link}&lt;/qrcode&gt;`);
   expect([ghost.mock.lastCall, dialog.ended.aborted]).toEqual([["Printed."], true]);
+});
+
+test("more labels than a page can make at once are refused", async () => {
+  await addPrinter("10.0.0.7");
+  runInAction(() => Object.assign(dialog, { pages: "1-5001", copies: 2 }));
+  await dialog.print();
+  expect([send.mock.calls, ghost.mock.lastCall]).toEqual([
+    [],
+    [expect.stringContaining("At most 10000 labels")],
+  ]);
 });
 
 test.each([

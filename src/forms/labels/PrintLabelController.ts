@@ -10,6 +10,7 @@ import { UI } from "../../ui/UI";
 import { labelJob } from "./labelJob";
 import { Printer } from "./Printer";
 import { Printers } from "./Printers";
+import { MOST_LABELS, pagesToPrint } from "./pagesToPrint";
 import { printerGrid } from "./printerGrid";
 
 export const MOST_COPIES = 50;
@@ -87,6 +88,11 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
   print = async (): Promise<void> => {
     const printer = this.selection.record;
     if (!printer || !this.canPrint) return;
+    const { pages, copies, inputs } = this;
+    if (pagesToPrint(pages, inputs.pagesTotal).length * (copies ?? 1) > MOST_LABELS) {
+      UI.ghostMsg(`At most ${MOST_LABELS} labels can be printed at once. Name some of the pages.`);
+      return;
+    }
     await this.attempt(() => this.#send(printer.url ?? ""), "Printing...");
   };
 

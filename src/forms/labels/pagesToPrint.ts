@@ -1,6 +1,9 @@
 /** What may be typed: nothing for all pages, or numbers and ranges such as 1-3,5. */
 export const PAGES = /^(?:[1-9]\d*(?:-[1-9]\d*)?(?:,(?!$)|$))*$/;
 
+/** More in one job would keep the page busy for minutes. */
+export const MOST_LABELS = 10_000;
+
 /** The pages that a text such as "1-3,5" means, in its order; all of them when it names none. */
 export function pagesToPrint(text: string, total: number): (string | number)[] {
   const named = text.split(",").flatMap(pagesOf);
@@ -20,6 +23,7 @@ function isNumber(text: string): boolean {
   return text !== "" && Number.isFinite(Number(text));
 }
 
+/** Ends where there are more than can be printed. */
 function range(first: number, last: number): number[] {
-  return Array.from({ length: last - first + 1 }, (_, at) => first + at);
+  return Array.from({ length: Math.min(last - first, MOST_LABELS) + 1 }, (_, at) => first + at);
 }
