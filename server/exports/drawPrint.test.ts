@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import sharp from "sharp";
+import { extractText } from "unpdf";
 import { expect, test } from "vitest";
 import { drawPrint } from "./drawPrint.ts";
 import type { Print } from "./printForm.ts";
@@ -51,6 +52,13 @@ test("a drawing that names another file doesn't show it, and an endless word is 
   const { dominant } = await sharp(picture).stats();
   expect(dominant.g).toBeGreaterThan(200);
   await rm(folder, { recursive: true });
+});
+
+test("a tab is printed as a gap", async () => {
+  const blocks = [{ kind: "value", label: "Sizes", text: "XL\t5" }] as const;
+  const pdf = await buffer(await drawPrint({ title: "T", subtitle: "S", folder: "", blocks: [...blocks] }));
+  const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
+  expect(text).toMatch(/XL +5/);
 });
 
 /** The first picture of a print, empty if there is none. */

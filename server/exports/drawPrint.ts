@@ -39,8 +39,8 @@ const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef
 
 export async function drawPrint({ title, subtitle, blocks, folder }: Print): Promise<Pdf> {
   const pdf = new PDFDocument({ size: "A4", margin: MARGIN, bufferPages: true, info: { Title: title } });
-  write(pdf, withShortWords(title), "bold", 16);
-  write(pdf, withShortWords(subtitle), "regular", 9, colors.faint);
+  write(pdf, printable(title), "bold", 16);
+  write(pdf, printable(subtitle), "regular", 9, colors.faint);
   for (const [at, block] of blocks.entries())
     if (block.kind === "page" || block.kind === "heading")
       drawHeading(pdf, block, blocks.slice(at + 1, at + 4));
@@ -50,8 +50,9 @@ export async function drawPrint({ title, subtitle, blocks, folder }: Print): Pro
   return pdf;
 }
 
-function withShortWords(text: string): string {
-  return text.normalize().replace(longWord, "$& ");
+/** Long words are broken. The font has no sign for a tab. */
+function printable(text: string): string {
+  return text.normalize().replaceAll("\t", "    ").replace(longWord, "$& ");
 }
 
 /** It stands on the page of what it is about. */
@@ -62,7 +63,7 @@ function drawHeading(pdf: Pdf, { kind, text }: Heading, following: readonly Bloc
   const hasPicture = next === "picture" || next === "frame";
   makeRoom(pdf, (isPage ? 110 : 70) + 30 * Math.max(0, headings) + (hasPicture ? largest.height : 0));
   pdf.y += isPage ? 16 : 8;
-  write(pdf, withShortWords(text), "bold", isPage ? 13 : 10);
+  write(pdf, printable(text), "bold", isPage ? 13 : 10);
   pdf.y += 3;
 }
 
@@ -70,16 +71,16 @@ async function draw(pdf: Pdf, block: Exclude<Block, Heading>, folder: string): P
   if (block.kind === "picture") return drawPicture(pdf, block, folder);
   if (block.kind === "frame") return drawFrame(pdf, block);
   if (block.kind === "end") return drawLine(pdf);
-  if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
+  if (block.kind === "value") return drawValue(pdf, block.label, printable(block.text));
   if (block.kind === "code" && block.text.length <= LONGEST_CODE) return drawCode(pdf, block.text);
   if (block.kind === "table")
     return drawInParts(pdf, {
-      heads: block.heads.map(withShortWords),
+      heads: block.heads.map(printable),
       totals: block.totals,
-      rows: block.rows.map((row) => row.map(withShortWords)),
+      rows: block.rows.map((row) => row.map(printable)),
     });
   makeRoom(pdf, 12);
-  write(pdf, withShortWords(block.text), "regular", 9);
+  write(pdf, printable(block.text), "regular", 9);
   pdf.y += 3;
 }
 
@@ -178,7 +179,7 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
 function drawCode(pdf: Pdf, text: string): void {
   const { data, size } = encode(text, { border: 0 });
   const unit = CODE_SIZE / size;
-  drawBeside(pdf, withShortWords(text), CODE_SIZE, (x, y) => {
+  drawBeside(pdf, printable(text), CODE_SIZE, (x, y) => {
     for (const [row, line] of data.entries())
       for (const [column, isDark] of line.entries())
         if (isDark) pdf.rect(x + column * unit, y + row * unit, unit, unit);
