@@ -221,7 +221,17 @@ export class DesignerController extends ViewController<{ template: Template }> {
       const nodes = selected.flatMap((itemId) => this.tree.nodeOf(itemId) ?? []);
       if (nodes.length) this.editor.select(nodes);
     };
-    reaction(() => this.template.pages, follow, { signal: this.ended });
+    const { template } = this;
+    reaction(
+      () => ({ pages: template.pages, lastChange: template.lastChange }),
+      ({ pages, lastChange }, before) => {
+        follow(pages);
+        // An upload there has freed the template, which is still being changed here.
+        if (lastChange !== before.lastChange && !template.lockedBy)
+          void this.attempt(() => TemplateService.lock(template));
+      },
+      { signal: this.ended },
+    );
   }
 
   #onCardChange(index: number): void {

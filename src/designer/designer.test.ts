@@ -6,6 +6,7 @@ import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
 import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
 import { Lists } from "../data/lists/Lists";
+import { TemplateService } from "../data/templates/TemplateService";
 import { formController } from "../forms/runtime/FormController";
 import type { Hit } from "../ui/grid/GridEvents";
 import { pageSize } from "../ui/pageSize";
@@ -34,6 +35,13 @@ test("every page is shown; who only looks gives the lock back", async () => {
   designer.end();
   await vi.waitFor(() => expect(unlock).toHaveBeenCalledWith(template));
   expect(template.dirty).toBe(false);
+});
+
+test("a template that another tab has uploaded is locked again: it is still open here", async () => {
+  const lock = vi.spyOn(TemplateService, "lock").mockResolvedValue();
+  const { template } = openDesigner([pageOf([])], { lockedBy: "me", lastChange: "1" });
+  template.set({ lastChange: "2", lockedBy: undefined });
+  await vi.waitFor(() => expect(lock).toHaveBeenCalledExactlyOnceWith(template));
 });
 
 test("the side panels take turns where a page has no room for both", () => {
