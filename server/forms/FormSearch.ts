@@ -34,12 +34,13 @@ export class FormSearch {
     this.#hiddenKeys = `{${found.map(({ rule, keys }) => `${JSON.stringify(rule.templateId)}:${keys}`).join()}}`;
   }
 
-  holds(word: string): Sql {
-    const holds = this.#forms.texts.holds(word);
+  holds(word: string, isWhole?: boolean): Sql {
+    const { texts } = this.#forms;
+    const holds = texts.holds(word, isWhole);
     if (!this.#hiding.length) return holds;
     const rules = this.#hiding.map(({ rule }) => rule);
     const isOpen = not(this.#forms.hidesValues(rules));
-    return allOf([holds, anyOf([isOpen, this.#forms.texts.holdsInOpen(word, this.#hiddenKeys)])]);
+    return allOf([holds, anyOf([isOpen, texts.holdsInOpen(word, this.#hiddenKeys, isWhole)])]);
   }
 
   /** A condition on one field, which no document meets in which the field is hidden. */

@@ -57,25 +57,30 @@ export class FormTexts {
     );
   }
 
-  /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
-  holds(word: string): Sql {
+  /**
+   * A condition: the word stands in the id, the title or a value, or is one as a whole; "*" stands for anything within one of
+   * them.
+   */
+  holds(word: string, isWhole = false): Sql {
     const pattern = plain(word).replace(/^\*+|\*+$/g, "");
-    const isFound = allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
-    const isWhole = !pattern.includes("*") && pattern.length <= LONGEST_PHRASE;
-    return isWhole ? anyOf([isIndexed(pattern), allOf([isLeft, isFound])]) : isFound;
+    const isFound = allOf([holdsParts(pattern), hasText(isWhole ? pattern : `*${pattern}*`, sql`TRUE`)]);
+    if (isWhole) return isFound;
+    const isPhrase = !pattern.includes("*") && pattern.length <= LONGEST_PHRASE;
+    return isPhrase ? anyOf([isIndexed(pattern), allOf([isLeft, isFound])]) : isFound;
   }
 
   /**
    * Like `holds`, but values that the document's template hides don't count.
    * @param hidden JSON with a member for each template, as `HiddenKeys` describes them.
    */
-  holdsInOpen(word: string, hidden: string): Sql {
+  holdsInOpen(word: string, hidden: string, isWhole = false): Sql {
     const ofTemplate = sql`(${hidden} -> (SELECT value FROM ${this.keys} WHERE seq = found.seq AND key = 'template'))`;
     const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'beginnings') AS known
                            WHERE instr(field.key || '-', known.key) = 1
                            ORDER BY length(known.key) DESC LIMIT 1`;
     const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest'`;
-    return hasText(`*${plain(word)}*`, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
+    const pattern = isWhole ? plain(word) : `*${plain(word)}*`;
+    return hasText(pattern, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
   }
 
   /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */

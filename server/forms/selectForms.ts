@@ -68,7 +68,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
-    ...words.map((word) => anyOf(spellingsOf(word, marks).map((spelling) => values.holds(spelling)))),
+    ...words.map((word) => anyOf([values.holds(word), ...asStored(word, marks, values)])),
     ...fieldConditions(access, values, query),
   );
 }
@@ -78,10 +78,14 @@ function saysAnything(word: string): boolean {
   return /[^*]/.test(word);
 }
 
-/** A number is also looked for as documents store it: 7654.5 is found by "7,654.50", or by "7.654,50". */
-function spellingsOf(word: string, marks: NumberMarks): string[] {
-  const stored = word.includes(marks.decimal) ? String(parseNumber(word, marks) ?? "") : "";
-  return stored.includes(".") && stored !== word ? [word, stored] : [word];
+/**
+ * A number is also looked for as documents store it: 7654.5 is found by "7,654.50", or by "7.654,50". A whole one has to be all of
+ * a value: the 12 of "12.00" stands in many texts.
+ */
+function asStored(word: string, marks: NumberMarks, values: FormSearch): Sql[] {
+  const hasMarks = word.includes(marks.decimal) || word.includes(marks.thousands);
+  const stored = String((hasMarks && parseNumber(word, marks)) || word);
+  return stored === word ? [] : [values.holds(stored, !stored.includes("."))];
 }
 
 /** A company's own documents are found by whom they are shared with, all others only by whom they come from. */

@@ -223,6 +223,7 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
     { k: "sample", v: 1234567890123456 },
     { k: "mass", v: 77.4125 },
     { k: "loss", v: 0.1 * 0.7 },
+    { k: "price", v: 98765 },
   ];
   const { formId } = (await create(examples.admin, { data })).json;
   const analyst = await TestClient.signedIn(examples.server.address, "analyst@vexo.example");
@@ -230,8 +231,12 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
   const filters = values.map((value) => `template=${inspectionId}&fieldValues=${value}`);
   for (const query of [...filters, "search=77,4125", "search=0,07"])
     expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
-  const withZero = await examples.admin.get("form/?search=77.41250");
-  expect(withZero.json.forms).toMatchObject([{ formId }]);
+  for (const [number, count] of [
+    ["77.41250", 1],
+    ["98,765.00", 1],
+    ["9,876.00", 0],
+  ])
+    expect((await examples.admin.get(`form/?search=${number}`)).json.total, `${number}`).toBe(count);
 });
 
 test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {
