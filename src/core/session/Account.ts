@@ -2,7 +2,7 @@ import { clock } from "../../base/dates/clock";
 import { DATE_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { compareVersions } from "../../base/text/compareVersions";
-import { naming } from "../../base/transfer/http";
+import { naming, RequestError } from "../../base/transfer/http";
 import { phoneShell } from "../../platform/phoneShell";
 import { open } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -37,6 +37,7 @@ export interface LoginOptions {
   failure?(reason?: unknown): void;
 }
 
+const SIGNED_OUT = 401;
 const WRENCH_GLYPH = "wrench";
 /** In milliseconds. The time of day may differ: some people set their clock instead of their time zone. */
 const MOST_OFF = 24 * 3600 * 1000;
@@ -101,6 +102,18 @@ class Session {
       () => options.success?.(),
       (reason) => options.failure?.(reason),
     );
+  }
+
+  /** Of many requests that wait for each other, some can meet the end of the session: they go on after the next sign-in. */
+  async whileSignedIn<T>(send: () => Promise<T>): Promise<T> {
+    await this.ensureLogin();
+    try {
+      return await send();
+    } catch (error) {
+      if (!(error instanceof RequestError && error.status === SIGNED_OUT)) throw error;
+      await this.ensureLogin();
+      return send();
+    }
   }
 
   /** The gate for what the page's address asks for, which is meant for whoever signs in. */

@@ -20,7 +20,6 @@ import { takeOver } from "./takeOver";
 import { unlockForm } from "./unlockForm";
 import { sendForm, uploadForms } from "./uploadForms";
 
-const SIGNED_OUT = 401;
 const NOT_FOUND = 404;
 
 type Identified = Pick<AbstractForm, "formId">;
@@ -29,18 +28,6 @@ type Identified = Pick<AbstractForm, "formId">;
 export interface PrimaryKeyQuery {
   templateId: string;
   values: readonly string[];
-}
-
-/** Of many requests that wait for each other, some can meet the end of the session: they go on after the next sign-in. */
-async function whileSignedIn<T>(send: () => Promise<T>): Promise<T> {
-  await Account.ensureLogin();
-  try {
-    return await send();
-  } catch (error) {
-    if (!(error instanceof RequestError && error.status === SIGNED_OUT)) throw error;
-    await Account.ensureLogin();
-    return send();
-  }
 }
 
 /** What the server does with documents. Each operation asks for the sign-in first. */
@@ -105,7 +92,7 @@ export const FormService = {
     isHeldBack?: () => boolean,
   ): Promise<{ tagIds: string[]; editable?: boolean }> {
     const options = { url: formPath(formId, "tag", tagId), isHeldBack };
-    return whileSignedIn(() => (add ? Request.put(options) : Request.delete(options)));
+    return Account.whileSignedIn(() => (add ? Request.put(options) : Request.delete(options)));
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {
@@ -117,7 +104,7 @@ export const FormService = {
   /** Has the user notified of changes, or no longer. */
   async watch(form: AbstractForm, stop = false): Promise<void> {
     const path = formPath(form.formId, "watch", "");
-    await whileSignedIn(() => Request.send(stop ? "DELETE" : "PUT", path));
+    await Account.whileSignedIn(() => Request.send(stop ? "DELETE" : "PUT", path));
     takeOver(form, { watching: !stop });
   },
 };

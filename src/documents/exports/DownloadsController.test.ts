@@ -81,6 +81,27 @@ test("a file that is ready gives way to a new one of the same order", async () =
   expect(Downloads.records.map(({ link }) => link?.url)).toEqual(["new"]);
 });
 
+test("what meets the end of the session is ordered after the sign-in, and what finds no line when the server is back", async () => {
+  const answers: Parameters<typeof answerRequests>[0] = {
+    "export/pdf/": { status: 401 },
+    "export/": waiting,
+  };
+  const sent = answerRequests(answers);
+  const answerAfterwards = (answer: (typeof answers)[string]) => {
+    answers["export/pdf/"] = answer;
+  };
+  const signIn = async () => void (sent.length && answerAfterwards("offline"));
+  vi.mocked(Account.ensureLogin).mockImplementation(signIn as never);
+  downloads = new DownloadsController({ jobs: [pdf] });
+  await pass(0);
+  expect([Downloads.records.length, sent.length]).toEqual([0, 2]);
+  vi.mocked(Account.ensureLogin).mockResolvedValue(undefined as never);
+  answerAfterwards(waiting);
+  app.fire("serverback");
+  await pass(0);
+  expect(Downloads.records).toHaveLength(1);
+});
+
 test("jobs without links are two jobs; they wait for their user's next sign-in, and no other user finds them", async () => {
   signIn("one");
   const polls = await order({ status: 401 }, [pdf, { ...pdf, body: {} }]);

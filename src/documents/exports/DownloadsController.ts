@@ -1,11 +1,11 @@
 import { action, observable } from "mobx";
 import { clock, wait } from "../../base/dates/clock";
-import { reportFailure } from "../../base/events/reportFailure";
 import { RequestError } from "../../base/transfer/http";
 import { hash } from "../../base/values/ids";
 import { isObject } from "../../base/values/isObject";
 import { app } from "../../core/app";
 import { Request } from "../../core/requests/Request";
+import { untilAnswered } from "../../core/requests/untilAnswered";
 import { Account } from "../../core/session/Account";
 import { presentOwner } from "../../core/session/presentOwner";
 import { Download } from "../../data/downloads/Download";
@@ -74,7 +74,8 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   async #order(kind: string, body: unknown): Promise<JobAnswer> {
     this.ordered += 1;
     try {
-      return await Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
+      const options = { url: `export/${kind}/`, jsonData: body, accepts: isJob };
+      return await Account.whileSignedIn(() => Request.post<JobAnswer>(options));
     } finally {
       this.ordered -= 1;
     }
@@ -104,8 +105,9 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
     return this.#owner === presentOwner();
   }
 
+  /** What finds no line is ordered once the server is back. */
   #createAll(): void {
-    for (const job of this.inputs.jobs) this.createJob(job).catch(reportFailure);
+    for (const job of this.inputs.jobs) void untilAnswered(() => this.createJob(job), this.ended);
   }
 
   #pollAll(): void {
