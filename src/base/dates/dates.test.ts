@@ -3,7 +3,7 @@ import { ManualClock, setClock } from "./clock";
 import { addDays, isoWeek, MOMENT_FORMAT, parseDate, readDate, startOfDay } from "./dates";
 import { formatDate } from "./formatDate";
 import { readTime } from "./readTime";
-import { momentOf } from "./timeZone";
+import { clockTime, momentOf, reader } from "./timeZone";
 
 const zone = process.env.TZ;
 
@@ -11,6 +11,7 @@ beforeEach(() => setClock(new ManualClock(Date.UTC(2024, 4, 15, 12))));
 afterEach(() => {
   setClock();
   process.env.TZ = zone;
+  reader.timeZone = undefined;
 });
 
 test.each([
@@ -54,12 +55,14 @@ test("a day is a day where the clock changes", () => {
 });
 
 test.each(["2026-03-29T02:30", "2026-10-25T02:30", "2026-07-01T00:00:05"])(
-  "a server reads %s as a device in that time zone does",
+  "a server reads and writes %s as a device in that time zone does",
   (wallTime) => {
     process.env.TZ = "Europe/Zurich";
     const moment = Date.parse(wallTime);
+    const written = formatDate(new Date(moment), "c");
     process.env.TZ = "UTC";
-    expect(momentOf(wallTime, { timeZone: "Europe/Zurich" })).toBe(moment);
+    reader.timeZone = "Europe/Zurich";
+    expect([momentOf(wallTime), formatDate(clockTime(moment), "c")]).toEqual([moment, written]);
   },
 );
 
