@@ -70,13 +70,14 @@ test("rows within rows, and choices in them, each get a place in a part that has
     const keys = pairs.map(([, key]) => key);
     return Object.fromEntries(merge([source], { map, mapAllKeys: false }, [...keys, "all._-display"]));
   };
-  expect(merged(["a.name", "t.name"], ["a.b.q", "t.q"])).toEqual({
-    "t.0.name": "Cutting",
-    "t.0.q": "x",
-    "t.1.q": "y",
-    "t.2.name": "Sewing",
-    "t.2.q": "z",
-  });
+  for (const part of ["t", "a"])
+    expect(merged(["a.name", `${part}.name`], ["a.b.q", `${part}.q`])).toEqual({
+      [`${part}.0.name`]: "Cutting",
+      [`${part}.0.q`]: "x",
+      [`${part}.1.q`]: "y",
+      [`${part}.2.name`]: "Sewing",
+      [`${part}.2.q`]: "z",
+    });
   // Where the new part has rows within rows, too, they stay together.
   expect(merged(["a.name", "t.name"], ["a.b.q", "t.u.q"])).toEqual({
     "t.0.name": "Cutting",

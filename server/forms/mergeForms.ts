@@ -1,6 +1,6 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
-import { closedRows, levelsInto } from "../../src/base/entries/closedRows.ts";
+import { closedRows, levelsAround, levelsInto } from "../../src/base/entries/closedRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { namesIn } from "../../src/base/entries/rowMarks.ts";
@@ -236,9 +236,10 @@ export function keyMapper(relation: MergeRelation, target: Template, pluck = "")
     if (wanted === undefined || !key.startsWith(row)) return undefined;
     // The fields of a plucked row become fields of the document itself.
     const rest = key.slice(row.length);
-    if (wanted === own) return rest;
+    const levels = levelsOf(wanted);
+    if (wanted === own && levels <= levelsAround(own)) return rest;
     const placed = staysInRow(route) ? row.replace(ROW_INDICES, ".0.") + rest : rest;
-    return mappedKey(placed, wanted, levelsOf(wanted));
+    return mappedKey(placed, wanted, levels);
   };
 }
 

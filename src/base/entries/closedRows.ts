@@ -46,7 +46,8 @@ export function levelsInto(map: readonly Mapping[]): (targetKey: string) => numb
     targetKey.includes(".") ? (joined.get(targetKey.split(".", 1)[0]) ?? 0) + levelsWithin(targetKey) : 0;
 }
 
-function levelsAround(key: string): number {
+/** How many rows can lie around the values of a field, its choices left out. */
+export function levelsAround(key: string): number {
   return key.replace(/\._$/, "").split(".").length - 1;
 }
 
