@@ -161,6 +161,15 @@ test("a document with a value that is there twice is opened once that is settled
   expect(discard).toHaveBeenCalledExactlyOnceWith(unchanged);
 });
 
+test("whoever fills in a document by a template that was changed only here is told", async () => {
+  const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  await inTime(forms.openForm(local()));
+  expect(ghost).not.toHaveBeenCalled();
+  Templates.records[0].set({ dirty: true });
+  await inTime(forms.openForm(Forms.records[0]));
+  expect(ghost).toHaveBeenCalledExactlyOnceWith("This template has changes that aren't uploaded.");
+});
+
 test("a document whose template is missing or broken leaves the portal in place", async () => {
   const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
   expect(await forms.openForm(new Form({ templateId: "gone" }))).toBe(false);

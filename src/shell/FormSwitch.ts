@@ -61,6 +61,8 @@ export class FormSwitch {
         this.viewport.show("vexo-formpanel", this.#createFormPanel(form, template, isLocal, options));
         this.viewport.setBrowserTitle(form.title);
         await isReady;
+        // Formulas and pages that only this device has would pass for the company's.
+        if (isLocal && template.dirty) UI.ghostMsg("This template has changes that aren't uploaded.");
       } catch (error) {
         await this.closeForm();
         throw error;
