@@ -23,7 +23,10 @@ async function add(members: object): Promise<string> {
   return (await examples.admin.post("template/", members)).json.templateId;
 }
 
-test("whatever names a field goes on meaning it when a designer has moved it", async () => {
+test.each([
+  ["moved it", []],
+  ["cut it, and pasted it after an upload", [box()]],
+])("whatever names a field goes on meaning it when a designer has %s", async (_, meanwhile) => {
   const { admin } = examples;
   const targetId = await add({ name: "Target", ...design(field("_a", "a"), field("_b", "b"), box()) });
   const originId = await add({ name: "Origin", ...design(field("_s", "s"), field("_t", "t")) });
@@ -124,6 +127,10 @@ test("whatever names a field goes on meaning it when a designer has moved it", a
   );
 
   const path = `template/${targetId}`;
+  if (meanwhile.length) {
+    const { lastChange } = (await admin.get(path)).json;
+    await admin.put(path, { lastChange, ...design(...meanwhile) });
+  }
   const { lastChange } = (await admin.get(path)).json;
   const changed = await admin.put(path, { lastChange, ...design(field("_b", "z"), box(field("_a", "a"))) });
   expect(changed.json.locationSettings).toEqual({ saveFromKeys: ["z"] });

@@ -235,6 +235,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       formerSyncSettings: old && formerSettings(old),
       formerProposals: undefined,
       formerKeys: undefined,
+      goneFields: undefined,
       formulaTimes: undefined,
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,

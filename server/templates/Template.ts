@@ -4,6 +4,7 @@ import type { AccessRestriction as Restriction } from "../../src/base/templates/
 import type { FormerSettings } from "../../src/base/templates/formerSettings.ts";
 import type { FormulaTimes } from "../../src/base/templates/formulaTimes.ts";
 import type { KeyMapRow, Repeater } from "../../src/base/templates/KeyMapRow.ts";
+import type { KnownId } from "../../src/base/templates/movedKeys.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { Calculation } from "../../src/base/templates/translateKeys.ts";
 import type { FileRef } from "../forms/Form.ts";
@@ -35,6 +36,8 @@ export interface Template extends Owned {
   formerProposals?: FormerSettings[];
   /** The data keys that fields had before: older documents still have values there. With the present ones. */
   formerKeys?: Record<string, string>;
+  /** What was taken out of the design, by the data keys that it had last. */
+  goneFields?: KnownId[];
   formulaTimes?: FormulaTimes;
   /** Formulas, with the data key of the result in braces. */
   calculations?: Calculation[];

@@ -14,6 +14,7 @@ import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
 import { followInRoles } from "./followInRoles.ts";
+import { fieldsGone, idsBefore } from "./goneFields.ts";
 import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
@@ -37,8 +38,12 @@ const isOfTranslation: Test = (name) => name === "from" || name === "to";
  * fields that were moved, or got another data key. Its formulas and pages have followed in the designer.
  */
 export function followFields(store: Store, template: Template, before: Template): Template {
-  const components = movedKeys(idsIn(before.pages), idsIn(template.pages));
-  const restricted = { ...stayRestricted(template, before), formerKeys: keysBefore(before, components) };
+  const components = movedKeys(idsBefore(before, template), idsIn(template.pages));
+  const restricted = {
+    ...stayRestricted(template, before),
+    formerKeys: keysBefore(before, components),
+    goneFields: fieldsGone(before, template),
+  };
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
   if (readsOtherwise(template, before)) store.forms.texts.renewOf(template.templateId);

@@ -9,6 +9,7 @@ import { idsIn, type Move, movesBetween } from "../../src/base/templates/movedKe
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { RestrictedValues } from "../forms/RestrictedValues.ts";
+import { idsBefore } from "./goneFields.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
 
 type Restricted = Pick<SyncSetting, "accessRestriction">;
@@ -18,7 +19,7 @@ type Restricted = Pick<SyncSetting, "accessRestriction">;
  * stays at least as restricted as it was. So does one that was taken out: older documents still hold its values.
  */
 export function stayRestricted(template: Template, before: Template): Template {
-  const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
+  const moves = movesBetween(idsBefore(before, template), idsIn(template.pages));
   const present = new Set(keysOf(template));
   const gone = keysOf(before).filter((key) => !present.has(key));
   const follow = <T extends Restricted>(setting: T): T => {

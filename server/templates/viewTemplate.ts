@@ -7,7 +7,16 @@ import type { Template } from "./Template.ts";
 
 /** A template as it comes to a caller's device. Partners learn nothing of how the owner goes on with documents. */
 export function viewTemplate(store: Store, caller: Caller, template: Template) {
-  const { tenantId, partnerPlaces, lastUpload, formerSyncSettings, formerKeys, isNewer, ...shown } = template;
+  const {
+    tenantId,
+    partnerPlaces,
+    lastUpload,
+    formerSyncSettings,
+    formerKeys,
+    goneFields,
+    isNewer,
+    ...shown
+  } = template;
   const view = { ...shown, ...templateState(store, caller, template) };
   if (tenantId === caller.tenantId) return view;
 
