@@ -19,6 +19,7 @@ import { offeredButtons, unnamedButton } from "../../src/base/templates/radioBut
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
+import { readFlag } from "../../src/base/values/readFlag.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -35,15 +36,6 @@ import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
 
 const differentRows = new URL("./differentRows.ts", import.meta.url);
-const flags: Record<string, boolean> = {
-  true: true,
-  yes: true,
-  x: true,
-  1: true,
-  false: false,
-  no: false,
-  0: false,
-};
 
 /** The days that workbooks count from. A time alone lies on one of them. */
 const daysZero = ["1899-12-30", "1904-01-01"];
@@ -237,8 +229,7 @@ export class LineReader {
 
   #valueOf(text: string, type: string, component: PageComponent | undefined): unknown {
     if (type === "number") return this.#numberIn(text, component);
-    if (type === "boolean")
-      return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
+    if (type === "boolean") return readFlag(text);
     if (type === "date") return readDay(text, textIn(component?.format));
     if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;

@@ -398,6 +398,8 @@ test.each([
   ["a:1,234", "a:1.234"],
   ["v:Good", "r:true"],
   ["b:12:30", "b:12:30"],
+  ["c:yes", "c:true"],
+  ["d:1.3.2026", "d:2026-03-01"],
 ])("what a shortcut fills in is typed as %j, and means the same to everybody", (typed, stored) => {
   onTestFinished(() => void Object.assign(separators, { decimal: ".", thousands: "," }));
   Object.assign(separators, { decimal: ",", thousands: "." });
@@ -407,6 +409,8 @@ test.each([
       { xtype: "shortcut" },
       { xtype: "numberfield", key: "a", decimalPrecision: 3 },
       { xtype: "textfield", key: "b" },
+      { xtype: "checkbox", key: "c" },
+      { xtype: "datefield", key: "d" },
       { xtype: "radiogroup", key: "v", shallow: true, items: [radio] },
     ]),
   ]);

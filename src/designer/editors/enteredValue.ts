@@ -1,4 +1,4 @@
-import { DATE_FORMAT, parseTypedDate, readDate } from "../../base/dates/dates";
+import { DATE_FORMAT, parseTypedDate, readDate, typedDateFormats } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { readTime } from "../../base/dates/readTime";
 import type { DataEntry } from "../../base/entries/DataEntry";
@@ -8,6 +8,7 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import { placesOf } from "../../base/templates/placesOf";
 import { unnamedButton } from "../../base/templates/radioButtons";
 import { removeKeyIndices } from "../../base/text/strings";
+import { readFlag } from "../../base/values/readFlag";
 import type { Template } from "../../data/templates/Template";
 import { valueToStore } from "./defaultData/entries";
 import { valueOfChoice } from "./defaultData/followingDetails";
@@ -36,9 +37,11 @@ export function entryOfText(
 
 function readAs(type: string | undefined, text: string, field: PageComponent): unknown {
   const format = typeof field.format === "string" && field.format ? field.format : undefined;
+  if (type === "boolean") return readFlag(text);
   if (type === "time") return readTime(text, format);
   if (type === "date") {
-    const date = readDate(text) ?? parseTypedDate(text, format ?? DATE_FORMAT);
+    const date =
+      readDate(text) ?? parseTypedDate(text, format ?? DATE_FORMAT, [...typedDateFormats, "j.n.Y"]);
     return date && formatDate(date, "Y-m-d");
   }
   const number = type === "number" && valueToStore({ v: text, forceString: false }, true);

@@ -1,5 +1,6 @@
 import { viewState } from "../../base/page/viewState";
 import { nameOfButton } from "../../base/templates/radioButtons";
+import { readFlag } from "../../base/values/readFlag";
 import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -35,6 +36,13 @@ export class Checkbox extends settings(checkSettings, BaseField) {
 
   override get isEmpty(): boolean {
     return !this.value;
+  }
+
+  /** "No" takes the tick away, as an empty text does. */
+  override paste(text: string): boolean {
+    const isTicked = text.trim() ? readFlag(text) : false;
+    if (isTicked !== undefined) this.setValue(isTicked);
+    return isTicked !== undefined;
   }
 
   protected override readValue(given: unknown): unknown {

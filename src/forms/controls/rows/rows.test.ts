@@ -148,15 +148,16 @@ test("a field keeps its value where a pasted text is none of its own, and the us
     { xtype: "datefield", key: "b", value: "2026-03-01" },
     { xtype: "vexo-fractionfield", key: "d", value: 0.5 },
     { xtype: "combo", key: "c", value: "Red", forceSelection: true, items: [{ t: "Red" }, { t: "Blue" }] },
+    { xtype: "checkbox", key: "e", checked: true },
   ];
   const panel = makePanel({ rows: 2, items: [{ ...row, items: fields }] });
-  pasteRows(panel, panel.children[0].children[0], "abc\tsoon\t1/0\tGreen\n1.5\t\t3/8\tblue");
+  pasteRows(panel, panel.children[0].children[0], "abc\tsoon\t1/0\tGreen\tsome\n1.5\t\t3/8\tblue\tno");
   const texts = panel.children.map(({ children }) => children.map((field) => (field as BaseField).text));
   expect(texts).toEqual([
-    ["5", "01 Mar 2026", "1/2", "Red"],
-    ["1.5", "", "3/8", "Blue"],
+    ["5", "01 Mar 2026", "1/2", "Red", "true"],
+    ["1.5", "", "3/8", "Blue", "false"],
   ]);
-  expect(notice.mock.calls).toEqual([[expect.stringMatching(/not pasted: .*abc.*soon.*Green/)]]);
+  expect(notice.mock.calls).toEqual([[expect.stringMatching(/not pasted: .*abc.*soon.*Green.*some/)]]);
 });
 
 test("rows that are a single field take a pasted line each", () => {

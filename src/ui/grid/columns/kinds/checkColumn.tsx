@@ -1,4 +1,5 @@
 import type { Entity } from "../../../../base/records/Entity";
+import { readFlag } from "../../../../base/values/readFlag";
 import { CheckMark } from "../../../CheckMark";
 import type { ColumnSettings } from "../ColumnSettings";
 
@@ -6,9 +7,6 @@ interface CheckColumnSettings<R extends Entity> extends ColumnSettings<R> {
   /** The tip of a cell that is checked. */
   checkedTooltip?: string;
 }
-
-/** Spreadsheets write "false" in their own language. */
-const UNCHECKED = /^(?:false|0|no|falsch|faux|falso|onwaar|falskt?|usann)$/i;
 
 /** Boxes that are checked in their cells. A change takes the same road as a typed one. */
 export function checkColumn<R extends Entity>({
@@ -29,7 +27,7 @@ export function checkColumn<R extends Entity>({
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),
-    parse: (text) => !UNCHECKED.test(text.trim()),
+    parse: (text) => readFlag(text) ?? true,
     ...settings,
   };
 }
