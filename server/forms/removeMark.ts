@@ -3,10 +3,17 @@ import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 import { givenBack } from "../templates/timeOfChange.ts";
 import { changeInPortions } from "./changeInPortions.ts";
+import type { Form } from "./Form.ts";
 import type { MarkKind } from "./FormTable.ts";
 
 /** Takes a tag, a group or an owner off the documents that have it and meet the conditions. */
-export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[] = []): void {
+export function removeMark(
+  store: Store,
+  kind: MarkKind,
+  id: string,
+  where: Sql[] = [],
+  follow?: (form: Form) => void,
+): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
   changeInPortions(
     store,
@@ -16,6 +23,7 @@ export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[
       groupIds: others(groupIds),
       ownerId: ownerId === id ? undefined : ownerId,
     }),
+    follow,
   );
 }
 

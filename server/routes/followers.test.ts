@@ -319,15 +319,23 @@ test("a document at a partner, or locked by a tag, follows when it is free again
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
 
   const { tagId } = (await admin.post("tag/", { name: "Approved", lockForm: true, authorizeAll: true })).json;
-  await admin.put(`form/${formId}/tag/${tagId}`);
-  await edit(origin, { lot: 3 });
-  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
-  await admin.delete(`form/${formId}/tag/${tagId}`);
-  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 8 });
+  const ends = [
+    () => admin.delete(`form/${formId}/tag/${tagId}`),
+    () => admin.put(`tag/${tagId}`, { lockForm: false }),
+    () => admin.delete(`tag/${tagId}`),
+  ];
+  for (const [index, end] of ends.entries()) {
+    await admin.put(`tag/${tagId}`, { lockForm: true });
+    await admin.put(`form/${formId}/tag/${tagId}`);
+    await edit(origin, { lot: 3 + index });
+    expect(await valuesOf(formId)).toEqual({ lot: 2 + index, price: 8 });
+    await end();
+    await expect.poll(() => valuesOf(formId)).toEqual({ lot: 3 + index, price: 8 });
+  }
 
   const checked = (await admin.post("tag/", { name: "Checked", clearOnEdit: true })).json;
   await admin.put(`form/${formId}/tag/${checked.tagId}`);
-  await edit(origin, { lot: 4 });
+  await edit(origin, { lot: 6 });
   expect((await admin.get(`form/${formId}`)).json.tags, "nobody has checked the new value").toEqual([]);
 });
 

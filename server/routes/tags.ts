@@ -2,11 +2,17 @@ import { mustBeOwn } from "../admin/handedOn.ts";
 import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
 import { renameInFilters } from "../admin/tagsInFilters.ts";
+import type { Form } from "../forms/Form.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
+import { FormWriter } from "../forms/FormWriter.ts";
+import { catchUp } from "../forms/followOrigins.ts";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { beginWith } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Tag } from "../store/records.ts";
 import { not } from "../store/sql.ts";
@@ -43,28 +49,42 @@ export function tagRoutes(app: Api, { store }: Server): void {
       if (stored?.syncInject && !tag.syncInject) {
         mustBeDispensableAtPartners(store, caller, tag.tagId);
         closeSettings(store, tag.tagId, tag.tenantId);
-        forget(store, tag.tagId, tag.tenantId);
+        forget(store, tag.tagId, { keeperId: tag.tenantId });
       }
+      // Once it is stored, what was locked catches up with its origins.
+      if (stored?.lockForm && !tag.lockForm)
+        beginWith(store, 0, store.forms.each("tag", tag.tagId), catchingUp(caller));
       const { formerNames = [], name = tag.name } = stored ?? {};
       if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
       renameInFilters(store, { ...tag, name }, tag.name);
       return { ...tag, formerNames: [...new Set([...formerNames, name])], syncInjectOriginId: undefined };
     },
-    afterRemoving({ tagId, name }, caller) {
+    afterRemoving({ tagId, name, lockForm }, caller) {
       mustBeDispensable(store, caller, tagId, name); // its refusal undoes the deletion
       closeSettings(store, tagId);
-      forget(store, tagId);
+      forget(store, tagId, { follow: lockForm ? catchingUp(caller) : undefined });
     },
   });
+
+  function catchingUp(caller: Caller) {
+    const writer = new FormWriter(new FormAccess(store, caller));
+    return (form: Form) => void catchUp(writer, form);
+  }
+}
+
+interface Withdrawal {
+  /** Who goes on using the tag. */
+  keeperId?: string;
+  follow?: (form: Form) => void;
 }
 
 /**
  * A deleted tag leaves documents and workflows; those that it set off go with it. One that is only withdrawn from
  * partners stays with its keeper.
  */
-function forget(store: Store, tagId: string, keeperId?: string): void {
+function forget(store: Store, tagId: string, { keeperId, follow }: Withdrawal): void {
   const { forms, workflows } = store;
-  removeMark(store, "tag", tagId, keeperId ? [not(forms.has("tenant", [keeperId]))] : []);
+  removeMark(store, "tag", tagId, keeperId ? [not(forms.has("tenant", [keeperId]))] : [], follow);
   for (const workflow of workflows.where(({ tenantId }) => tenantId !== keeperId)) {
     if (workflow.targetId === tagId) workflows.remove(workflow.taskId);
     else if (workflow.tagIds?.includes(tagId))
