@@ -9,7 +9,8 @@ import { newId } from "../store/newId.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
-import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
+import { authorizedTags, maySet, removableTags } from "../templates/authorizedTags.ts";
+import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
@@ -103,7 +104,8 @@ export class FormWriter {
     // What the editor has just set says something of this edit.
     const isOwn = (tagId: string) =>
       repeats?.tags?.includes(tagId) || (content.tags.includes(tagId) && !taken.includes(tagId));
-    const kept = tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit || isOwn(tagId));
+    const isCleared = this.#clearsOnEdit(form, (tagId) => maySet(store, caller, tagId));
+    const kept = tags.filter((tagId) => isOwn(tagId) || !isCleared(tagId));
     // Whoever uses a one-time edit uses it up for all who had one.
     const isEdit = !repeats || repeats.digest;
     const usesGrant =
@@ -136,7 +138,8 @@ export class FormWriter {
     const isSame = (["data", "files"] as const).every((member) =>
       isSameData(form.content[member], content[member]),
     );
-    const tags = content.tags.filter((tagId) => isSame || !this.access.store.tags.get(tagId)?.clearOnEdit);
+    const isCleared = this.#clearsOnEdit(form);
+    const tags = content.tags.filter((tagId) => isSame || !isCleared(tagId));
     const changed = { ...form, content: copyWith(content, { tags }), attachments };
     if (!isSame) this.#tellWatchers(changed, "Changed");
     return this.#store(changed, { before: form, userId: editorId });
@@ -197,6 +200,15 @@ export class FormWriter {
     const added = tags.flatMap((id) => (taken.includes(id) ? [] : (allowed.get(id) ?? [])));
     const removable = added.length ? removableTags(store, caller) : [];
     return added.reduce((result, tag) => withTag(removable, result, tag), left);
+  }
+
+  /** Tells the tags that go with an edit. One that hides values goes only with somebody who may take it off. */
+  #clearsOnEdit({ content }: Form, mayUnveil = (_tagId: string) => false): (tagId: string) => boolean {
+    const { store } = this.access;
+    const template = store.templates.get(content.templateId);
+    const hiding = template ? restrictingTags(template) : [];
+    return (tagId) =>
+      store.tags.get(tagId)?.clearOnEdit === true && (!hiding.includes(tagId) || mayUnveil(tagId));
   }
 
   /** Who has set each tag: the caller, where the document didn't have it. */

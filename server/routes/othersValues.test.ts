@@ -115,7 +115,10 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
   const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
   expect(sent).toMatchObject({ tags: both, data: [] });
+  await admin.put(`tag/${confidential}`, { clearOnEdit: true });
+  await inspector.put(`form/${formId}`, { ...sent, title: "Edited" });
   expect(await valuesFor(inspector, formId)).toEqual([]);
+  await admin.put(`tag/${confidential}`, { clearOnEdit: false });
   expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
 
   const accessRestriction = { ...hidesPrice, tagIds: [confidential] };
