@@ -33,6 +33,8 @@ export interface JoinedStates {
   content: FormContent;
   /** The fields that aren't as in `own`, also because their rows stand elsewhere. */
   changed: string[];
+  /** Those that aren't as in `present`. */
+  changedThere(): string[];
   /** The fields that both have changed to something else, by the keys that they have on either side. The values of `own` stand. */
   contested: ReadonlyMap<string, string>;
 }
@@ -98,6 +100,7 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
   return {
     content,
     changed: changedFields(sides.own, content, template),
+    changedThere: () => changedFields(sides.present, content, template),
     contested: new Map(
       contested.flatMap((field) => {
         const [key, there] = [states[0], states[2]].map((rows) => order.keyIn(rows, field));

@@ -145,6 +145,34 @@ test("results follow the rows that are left, also those that come back or stand 
   }
 });
 
+test("a result that reads the day stays as a device has worked it out from the values that meet", () => {
+  const calculations = [
+    { display: "{age}", formula: "timespan({cast}, now(), 'd')" },
+    { display: "{verdict}", formula: "{age} > {limit} ? 'old' : 'fresh'" },
+  ];
+  const keyMap = ["cast", "limit", "age", "verdict", "note"].map((key) => ({ key }));
+  const contentOf = (values: Record<string, unknown>) => {
+    const data = Object.entries({ cast: 1, limit: 4, age: 5, verdict: "old", ...values });
+    return { ...visit([]), data: data.map(([k, v]) => ({ k, v })) } as FormContent;
+  };
+  const joined = (own: object, present: object) => {
+    const states = [own, {}, present].map((values) => contentOf({ ...values }));
+    const form = { content: states[2], attachments: [] };
+    const { data } = joinEdits(states[0], states[1], form, {
+      keyMap,
+      calculations,
+    } as unknown as Template).content;
+    return Object.fromEntries(data.map(({ k, v }) => [k, v]));
+  };
+  const [recast, limited] = [
+    { cast: 4, age: 2, verdict: "fresh" },
+    { limit: 9, verdict: "fresh" },
+  ];
+  const both = { ...recast, limit: 4, note: "wet" };
+  expect([joined({ note: "wet" }, recast), joined(recast, { note: "wet" })]).toEqual([both, both]);
+  expect(joined(limited, recast)).toEqual({ cast: 4, limit: 9, age: 2 });
+});
+
 test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {
   const [old, worn] = [visit(["a Hem torn"]), visit(["a Hem worn"])];
   const theirs = visit(["a Hem torn"], { a: "theirs.jpg" });

@@ -37,7 +37,7 @@ export function joinEdits(
   const closing = closingFields(template);
   const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const kept: string[] = [];
-  const { content, changed, contested } = joinContents(states, template, {
+  const { content, changed, changedThere, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
@@ -53,8 +53,9 @@ export function joinEdits(
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const undecided = [...contested].filter(([key]) => !media.has(removeKeyIndices(key)));
   if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
+  const source = { data: present.data, changed: changedThere };
   return {
-    content: changed.length ? refreshDerived(content, changed, template, attachments) : content,
+    content: changed.length ? refreshDerived(content, changed, template, attachments, source) : content,
     replaced: namesOf([...contested.keys()], template),
     kept: namesOf(kept, template),
   };

@@ -96,31 +96,63 @@ function withoutFollowing(
   following: ReadonlyMap<string, RowSet>,
   kept: ReadonlySet<string> = new Set(),
 ): DataEntry[] {
-  return data.filter(({ k }) => {
-    const key = removeKeyIndices(k);
-    const rows = following.get(fieldOf(key, following));
-    return kept.has(key) || !rows || !isInRows(k, rows);
-  });
+  return data.filter(({ k }) => kept.has(removeKeyIndices(k)) || !isAmong(following, k));
 }
 
-/** A document whose title, totals and results follow what the server has changed in it. */
+function isAmong(following: ReadonlyMap<string, RowSet>, dataKey: string): boolean {
+  const rows = following.get(fieldOf(removeKeyIndices(dataKey), following));
+  return rows !== undefined && isInRows(dataKey, rows);
+}
+
+/** A state of a document from which another one has values. */
+interface Source extends Pick<FormContent, "data"> {
+  /** The fields that differ from it now. */
+  changed(): string[];
+}
+
+/**
+ * A document whose title, totals and results follow what the server has changed in it.
+ * @param source has the results that only an open document can have, as far as all that they follow from is from there
+ */
 export function refreshDerived(
   content: FormContent,
   changed: string[],
   template: Template,
   attachments?: DocumentContent["attachments"],
+  source?: Source,
 ): FormContent {
-  const tables = new Set(changed.flatMap((key) => rowsAround(key).map((row) => row.replace(/\.\d+\.$/, ""))));
-  const besideRows = content.data.map(({ k }) => k).filter((key) => isIn(tables, key));
-  const touched = [...changed, ...besideRows];
+  const touched = withBesideRows(changed, content);
   const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const fresh = withoutFollowing(content.data, following, totals);
+  const fresh = [
+    ...withoutFollowing(content.data, following, totals),
+    ...(source ? openResultsFrom(source, content, template) : []).filter(({ k }) => isAmong(following, k)),
+  ];
   const { data, calculated } = renewResults({ ...content, data: fresh, attachments }, following, template);
 
-  const others = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
-  const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
+  const dependent = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
+  const isOther = keysOf(template.titleTpl ?? "").some((key) =>
+    isIn(dependent, removeKeyIndices(key.trim())),
+  );
   return { ...content, data, calculated, title: isOther ? titleOf(template, data) : content.title };
+}
+
+/** The results that only an open document can have, where all that they follow from is as in their source. */
+function openResultsFrom(source: Source, content: FormContent, template: Template): DataEntry[] {
+  const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
+  const open = new Set([...openResults(template)].filter((key) => !totals.has(key)));
+  if (!open.size) return [];
+  const changed = withBesideRows(source.changed(), content);
+  const others = calculationsOf(template).keysFollowingFrom(changed);
+  return withoutFollowing(source.data, others).filter(({ k }) =>
+    open.has(fieldOf(removeKeyIndices(k), open)),
+  );
+}
+
+/** With the keys of what tables store beside their rows, where these have changed. */
+function withBesideRows(changed: readonly string[], { data }: FormContent): string[] {
+  const tables = new Set(changed.flatMap((key) => rowsAround(key).map((row) => row.replace(/\.\d+\.$/, ""))));
+  return [...changed, ...data.map(({ k }) => k).filter((key) => isIn(tables, key))];
 }
 
 /** A document with all totals, and with the results of all formulas, or of those that are named. */
