@@ -102,6 +102,7 @@ test.each([
   [{ dataIndex: "shop", xtype: "timecol", format: "g:i A" }, "15:05", "3:05 PM"],
   [{ dataIndex: "shop", xtype: "checkcol" }, "false", "No"],
   [{ dataIndex: "shop", xtype: "listcol", renderer: "uppercase" }, "red", "RED"],
+  [{ dataIndex: "shop" }, ["Oslo, harbour", "Bergen"], "Oslo, harbour; Bergen"],
   [{ dataIndex: "day", xtype: "numbercol" }, ["2025-03-01", "2025-03-02"], "01 Mar 2025, 02 Mar 2025"],
 ])("the column %j shows %j", async (column, value, text) => {
   const { grid } = await open({ columns: [column] });

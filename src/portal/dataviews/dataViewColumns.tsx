@@ -144,7 +144,7 @@ function withLists({ toText = textOf, render, ...kind }: Settings): Settings {
   return {
     ...kind,
     toText: (value, record) =>
-      Array.isArray(value) ? value.map((each) => toText(each, record)).join(", ") : toText(value, record),
+      Array.isArray(value) ? sideBySide(value.map((each) => toText(each, record))) : toText(value, record),
     render:
       render &&
       ((value, record, cell) =>
@@ -229,8 +229,12 @@ function compareAsTexts(a: unknown, b: unknown): number {
 }
 
 function textOf(value: unknown): string {
-  if (Array.isArray(value)) return value.map(textOf).join(", ");
-  return shownText(value);
+  return Array.isArray(value) ? sideBySide(value.map(textOf)) : shownText(value);
+}
+
+/** Commas can be part of them: "2,5; 10". */
+function sideBySide(texts: readonly string[]): string {
+  return texts.join(texts.some((text) => text.includes(",")) ? "; " : ", ");
 }
 
 function listOf<T>(value: unknown): readonly T[] {
