@@ -57,9 +57,14 @@ export function applyChanges<T extends object>(
 }
 
 function changeMember(name: string, stored: unknown, former: unknown, after: unknown): unknown {
-  if (WHOLE.has(name) || (PROSE.has(name) && isSameData(stored, former))) return after;
-  if (!PROSE.has(name)) return applyChange(stored, former, after);
+  if (WHOLE.has(name)) return after;
+  if (!isProse(name, stored, former, after)) return applyChange(stored, former, after);
+  if (isSameData(stored, former)) return after;
   return textOf(applyChange(linesOf(stored), linesOf(former), linesOf(after)));
+}
+
+function isProse(name: string, ...values: unknown[]): boolean {
+  return PROSE.has(name) && values.every((value) => typeof (value ?? "") === "string");
 }
 
 /** A text's lines, each with its number among equal ones before it: no two are the same. */
@@ -116,7 +121,7 @@ export function recordSince<T extends object>(before: T, between: readonly T[], 
   const names = Object.keys(Object.assign({}, ...states));
   const held = (name: string) => {
     const [first, ...others] = states.map((state) => state[name]);
-    if (!PROSE.has(name)) return changedSince(first, others, now[name]);
+    if (!isProse(name, first, ...others, now[name])) return changedSince(first, others, now[name]);
     return textOf(changedSince(linesOf(first), others.map(linesOf), linesOf(now[name])));
   };
   return Object.fromEntries(names.map((name) => [name, held(name)])) as T;
