@@ -249,6 +249,16 @@ test("what somebody has attached to a new document goes with it, also after bein
   expect(sent.json.attachments).toMatchObject([{ name: "a.svg" }]);
 });
 
+test("a file that a colleague attaches to a template's field stays with it where the designer has moved it", async () => {
+  const { admin } = examples;
+  const pagesWith = (key: string) => [{ xtype: "page", items: [{ xtype: "textfield", itemId: "_a", key }] }];
+  const { json: template } = await admin.post("template/", { name: "Manuals", pages: pagesWith("a") });
+  const path = `template/${template.templateId}`;
+  await attach(admin, `${path}/attach/?key=a`, ["manual.pdf"]);
+  const { json: uploaded } = await admin.put(path, { ...template, pages: pagesWith("b") });
+  expect(uploaded.attachments).toMatchObject([{ name: "manual.pdf", keys: ["b"] }]);
+});
+
 test("a template's attachments are its designers' business, and everybody's to look at", async () => {
   const { admin, inspector } = examples;
   expect((await attach(inspector, `template/${templateId}/attach/`, ["guide.pdf"])).status).toBe(403);

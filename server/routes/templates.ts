@@ -2,7 +2,7 @@ import type { Static } from "typebox";
 import { fieldName } from "../../src/base/templates/fieldName.ts";
 import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
 import { withFormulaTimes } from "../../src/base/templates/formulaTimes.ts";
-import { idsIn } from "../../src/base/templates/movedKeys.ts";
+import { followKey, idsIn, movedKeys, withOtherTexts } from "../../src/base/templates/movedKeys.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { designFault } from "../../src/base/templates/schemaFault.ts";
 import { appliesTo } from "../admin/sharedTags.ts";
@@ -269,15 +269,19 @@ function isRepeated(
 function settledElsewhere(template: Template, sent: SentTemplate) {
   const { mergeSettings, mergeTemplates, published, hidden, index, attachments } = template;
   const keysOf = new Map(sent.attachments?.map(({ attachmentId, keys }) => [attachmentId, keys]));
+  const { pages }: Parts = templateContent(sent);
+  const moved = movedKeys(idsIn(template.pages), idsIn(pages)) ?? new Map();
   return {
     ...settingsOf(template),
     ...{ mergeSettings, mergeTemplates, published, hidden, index },
     // The list of templates has a cell for it.
     group: sent.changedFrom?.group === undefined ? template.group : sent.group,
-    attachments: attachments.map((each) => ({
-      ...each,
-      keys: keysOf.get(String(each.attachmentId)) ?? each.keys,
-    })),
+    attachments: attachments.map((each) => {
+      const keys = keysOf.get(String(each.attachmentId));
+      return keys
+        ? { ...each, keys }
+        : withOtherTexts(each, (text, name) => (name === "keys" ? followKey(moved, text) : text));
+    }),
   };
 }
 
