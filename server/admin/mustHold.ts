@@ -9,15 +9,17 @@ import { employersOf, tenantsOf } from "../session/profileOf.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Level, Right, Role, User } from "../store/records.ts";
+import type { Level, Right, Role, Tag, User } from "../store/records.ts";
+import { maySet } from "../templates/authorizedTags.ts";
 import { dividersOf } from "../templates/dividers.ts";
-import { possibleRestriction } from "../templates/restrictionFor.ts";
+import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 
 const rights: Right[] = ["view", "create", "edit", "delete", "permit"];
 
 const signIn = ["userName", "email", "usesAD", "del"];
 const rightsOfUser = ["roles", "userRoleIds", "divs", "isReadOnly", ...rights];
+const settersOfTag = ["authorizeAll", "authorizations", "userRoleIds"];
 const rightsOfRole = ["templateIds", "divs", "restrictor", ...rights];
 
 /** Nobody changes the sign-in or the rights of a user who holds more than they do, or hands out more. */
@@ -46,6 +48,16 @@ export function mustHoldRole(store: Store, caller: Caller, role: Role, old?: Rol
     const after = before.map((each) => (each.roleId === role.roleId ? role : each));
     if (!include([...own, ...permissionsOf(user, before)], permissionsOf(user, after))) throw notYours();
   }
+}
+
+/** Otherwise whoever manages tags could unveil what a tag hides from them. */
+export function mustHoldTag(store: Store, caller: Caller, tag: Tag, old: Tag): void {
+  if (caller.has() || !differ(tag, old, settersOfTag) || maySet(store, caller, tag.tagId)) return;
+  const isHiding = (template: Template) => {
+    const restriction = possibleRestriction(template, caller);
+    return restriction !== null && Object.values(tagCondition(restriction)).flat().includes(tag.tagId);
+  };
+  if (store.templates.find(isHiding)) throw notYours();
 }
 
 /** Whoever tries conditions on a hidden value would read it by whom they let in. */

@@ -131,6 +131,17 @@ test("a tag that hides values is pushed out neither by another one of its group,
   expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
 });
 
+test("whoever manages tags doesn't let themselves take off one that hides something from them", async () => {
+  const { admin, inspector } = examples;
+  await newTemplate({ tagIds: [confidential] });
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const path = `users/${users.find(({ email }) => email === "inspector@vexo.example")?.userId}`;
+  await admin.put(path, { roles: ["WorkflowAdmin"] });
+  const change = async (sent: object) => (await inspector.put(`tag/${confidential}`, sent)).status;
+  expect([await change({ authorizeAll: true }), await change({ bgColor: "#123456" })]).toEqual([403, 200]);
+  await admin.put(path, { roles: [] });
+});
+
 test.each([
   ["nothing is hidden from the partner", () => null, 403],
   ["the same is hidden from the partner", () => hidesPrice, 200],

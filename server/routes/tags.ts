@@ -1,4 +1,5 @@
 import { mustBeOwn } from "../admin/handedOn.ts";
+import { mustHoldTag } from "../admin/mustHold.ts";
 import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
 import { renameInFilters } from "../admin/tagsInFilters.ts";
@@ -46,6 +47,7 @@ export function tagRoutes(app: Api, { store }: Server): void {
       // Filters call it by its name, and nobody sees a blank at the end.
       const tag: Tag = { ...sent, name: sent.name.trim() };
       mustBeOwn(stored ?? tag);
+      if (stored) mustHoldTag(store, caller, tag, stored);
       if (stored?.syncInject && !tag.syncInject) {
         mustBeDispensableAtPartners(store, caller, tag.tagId);
         closeSettings(store, tag.tagId, tag.tenantId);
