@@ -5,6 +5,7 @@ import { placeFault } from "../base/templates/placeFault";
 import { designFault } from "../base/templates/schemaFault";
 import { randomFrom } from "../base/testing/randomFrom";
 import { removeKeyIndices } from "../base/text/strings";
+import { Lists } from "../data/lists/Lists";
 import type { Template } from "../data/templates/Template";
 import { openTestForm } from "../forms/runtime/testing/openTestForm";
 import { BaseField } from "../ui/fields/BaseField";
@@ -29,6 +30,9 @@ const entries: Readonly<Record<string, unknown>> = {
   timefield: "10:30",
   touchslider: 3,
   checkbox: true,
+  combo: "R",
+  "vexo-treecombo": "R",
+  "vexo-tagfield": ["R"],
 };
 
 /** A template with one of everything, which names each of its fields wherever fields are named. */
@@ -40,6 +44,9 @@ function designEverything() {
     const holder = designer.tree.nodes.find((node) => node.accepts(row));
     drop(editor, row, holder);
   }
+  Lists.loadData([{ id: "l", listId: "l", valueField: true, items: [{ id: "1", t: "Red", v: "R" }] }]);
+  const listed = designer.tree.nodes.filter(({ configs }) => "list" in configs);
+  template.set({ lists: listed.map(({ itemId }) => ({ key: itemId, listId: "l", type: "user" })) });
   const keys = new Set(template.keyMap.map(({ key }) => key));
   const fields = idsIn(template.pages).filter(({ id }) => keys.has(id));
   template.set({
@@ -108,10 +115,11 @@ test.each([1, 2, 3, 4, 5, 6])(
         const types = [...componentCatalog.keys()].filter(
           (to) => NodeSelector.isInConversionList(to) && parent?.accepts({ xtype: to }),
         );
-        // Nothing else would hold what is in a box.
+        // A field holds nothing of what is in a box.
         const boxes = types.filter((to) => !componentCatalog.get(to)?.leaf);
-        await editor.switchComponents(pick(type?.leaf ? types : boxes));
-        return () => editor.switchComponents(xtype);
+        const keepsAll = type?.leaf || random(4) > 0;
+        await editor.switchComponents(pick(type?.leaf || !keepsAll ? types : boxes));
+        return keepsAll && (() => editor.switchComponents(xtype));
       },
       move(node) {
         const { parent, withDescendants } = node;
