@@ -81,10 +81,11 @@ export class Changes {
     const { calculations } = this.form;
     calculations.settle();
     if (this.#day !== today()) {
-      // All rows go by one day, as when the document is opened.
+      // All results and rules go by one day, as when the document is opened.
       this.#day = today();
       calculations.touch();
       calculations.settle();
+      if (this.form.pages) this.form.styles.updateAll();
     }
     while (this.#keys.length > 0) {
       const keys = this.#keys;

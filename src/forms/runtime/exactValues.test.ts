@@ -137,16 +137,20 @@ test("with a decimal comma, a formula's number has one wherever it is shown as t
   ]).toEqual(["1,5", "1,5", "Room 1,5"]);
 });
 
-test("after midnight, all rows of a table go by the new day once something is entered", async () => {
+test("after midnight, all rows of a table and all rules go by the new day once something is entered", async () => {
   const columns = ["due", "left"].map((key) => ({ xtype: "gridcol", key }));
   const calculations = [{ display: "{t.left}", formula: "{t.due} == now() ? 'today' : 'past'" }];
-  const { find, stored } = open([{ xtype: "table", key: "t", rows: 2, columns }], {
-    template: { calculations },
-  });
-  const dayNow = () => formatDate(new Date(clock.now()), "Y-m-d");
+  const until = formatDate(new Date(clock.now()), "Y-m-d");
+  const conditionalStyles = [{ rule: `now() > '${until}'`, fields: ["result"], config: { hidden: true } }];
+  const components = [
+    { xtype: "textfield", key: "result" },
+    { xtype: "table", key: "t", rows: 2, columns },
+  ];
+  const { find, stored } = open(components, { template: { calculations, conditionalStyles } });
   for (const row of [0, 1]) {
-    find<Table>("t").setCellValue(`t.${row}.due`, dayNow());
+    find<Table>("t").setCellValue(`t.${row}.due`, formatDate(new Date(clock.now()), "Y-m-d"));
     expect(stored()).toMatchObject({ [`t.${row}.left`]: "today" });
+    expect(find("result").hidden).toBe(row === 1);
     await clock.advance(24 * 3_600_000);
   }
   expect(stored()).toMatchObject({ "t.0.left": "past", "t.1.left": "today" });
