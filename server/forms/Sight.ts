@@ -4,7 +4,7 @@ import { sharedTags } from "../admin/sharedTags.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
-import { maySet } from "../templates/authorizedTags.ts";
+import { tagSetters } from "../templates/authorizedTags.ts";
 import { canBeLifted, restrictionFor, restrictionForAll } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
@@ -64,7 +64,8 @@ export function sightsAt(
     .where(({ del }) => !del)
     .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
     .filter(({ tenantId }) => companies.includes(tenantId));
-  const sights = readers.flatMap((reader) => sightsOf(store, reader, origins, made));
+  const mayTag = tagSetters(store);
+  const sights = readers.flatMap((reader) => sightsOf(store, reader, origins, made, mayTag));
   return [...groupBy(sights, ([there]) => there).values()].flatMap((alike) => [
     ...new Map(alike.map((sight) => [sight[1], sight])).values(),
   ]);
@@ -84,24 +85,36 @@ export function sightsOfGiver(
   const [template, partner] = [store.templates.get(templateId), store.tenants.get(partnerId)];
   if (!template || !partner || template.tenantId === partnerId) return [];
   const known = sharedTags(store, partner).map(({ tagId }) => tagId);
-  const mayTag = (tagId: string) => known.includes(tagId) || maySet(store, caller, tagId);
-  const hidden = hiddenStates(store, caller, before);
+  const maySet = tagSetters(store);
+  const mayTag = (tagId: string) => known.includes(tagId) || maySet(caller, tagId);
+  const hidden = hiddenStates(store, caller, before, maySet);
   const hiddenThere = statesOf(template, restrictionForAll(template, partner, tags), tags, mayTag);
   return hidden.map((each, state) => [each, hiddenThere[state]]);
 }
 
-function sightsOf(store: Store, reader: Caller, origins: readonly Form[], made: Made): Sight[] {
-  const here = hiddenStates(store, reader, made);
+function sightsOf(
+  store: Store,
+  reader: Caller,
+  origins: readonly Form[],
+  made: Made,
+  mayTag = tagSetters(store),
+): Sight[] {
+  const here = hiddenStates(store, reader, made, mayTag);
   return origins.flatMap(({ content }) =>
-    hiddenStates(store, reader, content).map((there, state): Sight => [there, here[state]]),
+    hiddenStates(store, reader, content, mayTag).map((there, state): Sight => [there, here[state]]),
   );
 }
 
 /** What a document hides from a reader as it is, and what they can't unveil by setting or taking off tags. */
-function hiddenStates(store: Store, reader: Caller, { templateId, tags }: Made): RestrictedValues[] {
+function hiddenStates(
+  store: Store,
+  reader: Caller,
+  { templateId, tags }: Made,
+  mayTag: ReturnType<typeof tagSetters>,
+): RestrictedValues[] {
   const template = store.templates.get(templateId);
   const restriction = template && restrictionFor(template, reader, tags);
-  return statesOf(template, restriction, tags, (tagId) => maySet(store, reader, tagId));
+  return statesOf(template, restriction, tags, (tagId) => mayTag(reader, tagId));
 }
 
 function statesOf(

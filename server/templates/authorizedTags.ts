@@ -17,10 +17,20 @@ export function removableTags(store: Store, caller: Caller): Tag[] {
 
 /** Whether a caller may set a tag and take it off. */
 export function maySet(store: Store, caller: Caller, tagId: string): boolean {
-  const tag = store.tags.get(tagId);
-  if (!tag) return false;
-  const known = tag.tenantId === caller.tenantId ? [tag] : sharedTags(store, caller.tenant);
-  return known.some((each) => each.tagId === tagId && isOpenTo(store, caller, each));
+  return tagSetters(store)(caller, tagId);
+}
+
+/** The same for many callers: what partners share is looked up once for each company. */
+export function tagSetters(store: Store): (caller: Caller, tagId: string) => boolean {
+  const shared = new Map<string, Tag[]>();
+  return (caller, tagId) => {
+    const { tenant, tenantId } = caller;
+    const own = store.tags.get(tagId);
+    if (own?.tenantId === tenantId) return isOpenTo(store, caller, own);
+    const known = shared.get(tenantId) ?? sharedTags(store, tenant);
+    shared.set(tenantId, known);
+    return known.some((tag) => tag.tagId === tagId && isOpenTo(store, caller, tag));
+  };
 }
 
 function isOpenTo(store: Store, caller: Caller, tag: Tag): boolean {
