@@ -8,6 +8,7 @@ import type { MergeRule } from "../templates/Template.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { MergeInput } from "./mergeForms.ts";
+import type { FieldMap } from "./successorKeys.ts";
 
 /** How a document was made from others, which it may go on to follow. */
 export interface Descent extends Owned {
@@ -34,6 +35,8 @@ export interface Given extends FormContent, Pick<MergeInput, "groups" | "samples
   givesWay?: boolean;
   /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */
   withheld?: string[];
+  /** Where the fields of those documents lie in it. */
+  fieldMap?: FieldMap;
   /** The rules that put its rows together, which they go by from then on. */
   rules?: MergeRule[];
 }

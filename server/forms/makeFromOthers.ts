@@ -136,6 +136,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     groups,
     samples,
     rules: relation.rules,
+    fieldMap: isReplacing ? { map: relation.map, mapAllKeys: relation.mapAllKeys } : undefined,
     givesWay,
     withheld,
   });

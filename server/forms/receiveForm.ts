@@ -189,7 +189,8 @@ function successionFor(access: FormAccess, sent: SentForm): { succession: Succes
     form.lockedBy !== undefined ||
     hasChanged(store, form, sortDate) ||
     (!given?.withheld && !isOpen(form));
-  const keysOf = successorKeys(store, templateId, store.descents.get(relationshipId)?.targetId);
+  const { targetId } = store.descents.get(relationshipId) ?? {};
+  const keysOf = successorKeys(store, templateId, targetId, given?.fieldMap);
   const replacing = { keysOf, groups: given?.groups, holdsMore };
   const succession = new Succession(access, templateId, forerunners, replacing);
   const isWhole = !given?.withheld?.length || given.replaceFormIds?.every((id) => succession.replaces(id));

@@ -172,7 +172,10 @@ test.each([true, false])(
     const templateId = await newTemplate({}, { createRemote, map });
     const { formId } = (await admin.post("form/", { templateId })).json;
     await attach(admin, `form/${formId}/attach/?key=note`, ["certificate.svg"]);
-    const successor = await replace([formId], templateId, admin);
+    const order = { formIds: [formId], templateId };
+    const { form, forms } = (await admin.post("form/merge/", order)).json;
+    await admin.put(`template/${templateId}/merge/settings`, { map: [] }); // too late for this one
+    const successor = (forms?.[0] ?? (await admin.post("form/", form)).json).formId;
     const { attachments } = (await admin.get(`form/${successor}`)).json;
     expect(attachments).toMatchObject([{ name: "certificate.svg", keys: ["terms"] }]);
   },
