@@ -68,7 +68,8 @@ export function standingOf(
 }
 
 /**
- * Notes what a document is being made from, under an id that is the same when the request comes again.
+ * Notes what a document is being made from, under an id that is the same when the request comes again. What the last answer
+ * says counts until the document has arrived: the others were lost.
  * @param given the content that it gets, packed
  */
 export function noteOrigins(
@@ -77,7 +78,7 @@ export function noteOrigins(
   { pluck, ...origins }: Pick<Descent, "originIds" | "targetId" | "formId"> & Pick<Standing, "pluck">,
   given: string,
 ): void {
-  if (store.descents.get(relationshipId)) return;
+  if (store.descents.get(relationshipId)?.formId) return;
   const present = standingOf(store, origins.originIds, { pluck, unnamed: origins.formId ? {} : undefined });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
   store.given.put({ relationshipId, packed: given });

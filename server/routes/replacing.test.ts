@@ -333,6 +333,19 @@ test("a document that was changed while its successor lay on a device stays, and
   expect(await valuesOf(source)).toBeUndefined();
 });
 
+test("a successor that is asked for again, as the answer was lost, has what was hidden in its document since", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({});
+  const source = await newDocument(templateId);
+  const order = { formIds: [source], templateId };
+  const merge = () => inspector.send("POST", "form/merge/", order, { "Idempotency-Key": "once" });
+  await merge();
+  const stored = (await admin.get(`form/${source}`)).json;
+  await admin.put(`form/${source}`, { ...stored, data: [{ k: "terms", v: "Rebate" }] });
+  const { formId } = (await inspector.post("form/", (await merge()).json.form)).json;
+  expect([await valuesOf(source), await valuesOf(formId)]).toEqual([undefined, ["Rebate"]]);
+});
+
 test("a document that somebody is editing isn't replaced, not even by its editor", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({}, { createRemote: true });
