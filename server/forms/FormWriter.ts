@@ -10,7 +10,7 @@ import { partnershipOf } from "../store/partnerNotes.ts";
 import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags, maySet, removableTags } from "../templates/authorizedTags.ts";
-import { restrictingTags } from "../templates/restrictionFor.ts";
+import { hidingTags } from "../templates/restrictionFor.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
@@ -206,7 +206,7 @@ export class FormWriter {
   #clearsOnEdit({ content }: Form, mayUnveil = (_tagId: string) => false): (tagId: string) => boolean {
     const { store } = this.access;
     const template = store.templates.get(content.templateId);
-    const hiding = template ? restrictingTags(template) : [];
+    const hiding = template ? hidingTags(template) : [];
     return (tagId) =>
       store.tags.get(tagId)?.clearOnEdit === true && (!hiding.includes(tagId) || mayUnveil(tagId));
   }

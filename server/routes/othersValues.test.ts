@@ -118,6 +118,12 @@ test("a tag that hides values is pushed out neither by another one of its group,
   await admin.put(`tag/${confidential}`, { clearOnEdit: true });
   await inspector.put(`form/${formId}`, { ...sent, title: "Edited" });
   expect(await valuesFor(inspector, formId)).toEqual([]);
+  const keyRestrictions = [{ key: "price", type: 1 }];
+  const locked = await newDocument(await newTemplate({ tagIds: [confidential], keyRestrictions }), {
+    tags: [confidential],
+  });
+  const approved = (await inspector.get(`form/${locked}?applyLock=true`)).json;
+  expect((await inspector.put(`form/${locked}`, { ...approved, title: "Edited" })).json.tags).toEqual([]);
   await admin.put(`tag/${confidential}`, { clearOnEdit: false });
   expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
 

@@ -1,3 +1,4 @@
+import { HIDDEN } from "../../src/base/templates/AccessRestriction.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Tenant } from "../store/records.ts";
@@ -74,10 +75,27 @@ export function tagCondition({ tagIds, notTagIds }: AccessRestriction): IdCondit
 
 /** The tags that restrict a template's documents for somebody, in its own company or at a partner. */
 export function restrictingTags(template: Template): string[] {
-  const { accessRestriction, syncSettings, formerSyncSettings = [] } = template;
+  return restrictionsOf(template).flatMap((restriction) => tagCondition(restriction).wanted);
+}
+
+/** Those of them that hide anything; others only lock it. */
+export function hidingTags(template: Template): string[] {
+  const hides = ({ defaultKeyRestrictionType, keyRestrictions = [] }: AccessRestriction) =>
+    [defaultKeyRestrictionType, ...keyRestrictions.map(({ type }) => type)].some(
+      (type) => Number(type) === HIDDEN,
+    );
+  return restrictionsOf(template)
+    .filter(hides)
+    .flatMap((restriction) => tagCondition(restriction).wanted);
+}
+
+function restrictionsOf({
+  accessRestriction,
+  syncSettings,
+  formerSyncSettings = [],
+}: Template): AccessRestriction[] {
   const settings = [{ accessRestriction }, ...syncSettings, ...formerSyncSettings];
-  const restrictions = settings.map((setting) => setting.accessRestriction);
-  return restrictions.flatMap((restriction) => (restriction ? tagCondition(restriction).wanted : []));
+  return settings.map((setting) => setting.accessRestriction).filter((each) => each != null);
 }
 
 /** Whether a restriction that counts for a document ends when somebody changes the tags that they may. */
