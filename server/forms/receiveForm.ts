@@ -167,7 +167,9 @@ function withGiven(access: FormAccess, content: FormContent, given: Given, tags:
   const filled = new Set(filledKeys(given));
   const isClosed = (key: string) => filled.has(key) && !isInRow(key) && !restriction.isOpen(key);
   const { withheld = [] } = given;
-  return withWithheld(content, { before: given, withheld, isClosed }, new RowSchema(template ?? {}));
+  // The device doesn't know the names of rows in which all is hidden.
+  const named = { ...content, rowNames: { ...given.rowNames, ...content.rowNames } };
+  return withWithheld(named, { before: given, withheld, isClosed }, new RowSchema(template ?? {}));
 }
 
 /**

@@ -296,6 +296,21 @@ test.each<[string, (source: string) => object | Promise<object>]>([
   expect([await valuesOf(source), await valuesOf(formId)]).toEqual([["Kickback"], []]);
 });
 
+test("rows in which all is hidden go on into a successor of several documents", async () => {
+  const { admin, inspectorRole } = examples;
+  const templateId = await newTemplate({}, {}, ["rows.cost"]);
+  const keyRestrictions = [{ key: "rows.cost", type: 2 }];
+  const userRoleIds = [inspectorRole.roleId];
+  const settings = { userRoleIds, isBlacklist: true, keyRestrictions };
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, settings);
+  const sources = await Promise.all(["", ""].map((terms) => newDocument(templateId, terms)));
+  for (const formId of sources) {
+    const stored = (await admin.get(`form/${formId}`)).json;
+    await admin.put(`form/${formId}`, { ...stored, data: [{ k: "rows.0.cost", v: formId }] });
+  }
+  expect(await valuesOf(await replace(sources, templateId))).toEqual(sources);
+});
+
 test("thousands of hidden values go on into a successor, and hold nobody up", async () => {
   const { admin } = examples;
   const data = Array.from({ length: 10_000 }, (_, index) => ({ k: `terms-${index}`, v: index }));
