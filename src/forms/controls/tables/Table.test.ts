@@ -244,6 +244,24 @@ test("buttons elsewhere on the page add and remove rows, as long as these are th
   expect(repeated.edit(0, "name", "b")).toBe(false);
 });
 
+test("a row that a rule hides by what is typed in it goes when its cell is left, and the keyboard goes on with the next", async () => {
+  const conditionalStyles = [{ rule: "{tbl.qty} > 5", fields: ["tbl.name"], config: { hidden: true } }];
+  const { table, grid, cells } = open({ table: { rows: 3 }, template: { conditionalStyles } });
+  const [, second, third] = table.source.records;
+  grid.editing.follow(); // as where it is drawn
+  grid.editing.start(second, column(table, "qty"));
+  for (const text of ["6", "60"]) {
+    grid.editing.edit?.field.enterText(text);
+    await clock.advance(500);
+  }
+  grid.editing.startNext(1);
+  expect([cells("qty")[1], grid.rows.records.includes(second), grid.editing.edit?.record]).toEqual([
+    60,
+    false,
+    third,
+  ]);
+});
+
 test("a list cell stores value and text, and stays as it is when it is only looked at", () => {
   const items = [
     { t: "Good", v: "1" },

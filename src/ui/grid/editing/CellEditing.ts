@@ -214,10 +214,15 @@ export class CellEditing<R extends Entity> {
    */
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
-    const from = this.edit ?? this.#stopHere;
-    if (!from || !this.complete()) return false;
     const { rows, columns } = grid;
-    const place = rows.indexOf(from.row.key) * columns.shown.length + (columns.places.get(from.column) ?? 0);
+    const from = this.edit ?? this.#stopHere;
+    const rowBefore = from ? rows.indexOf(from.row.key) : -1;
+    if (!from || !this.complete()) return false;
+    const row = rows.indexOf(from.row.key);
+    const width = columns.shown.length;
+    // The next row has the place of one that a filter has just taken away.
+    const place =
+      row < 0 ? rowBefore * width - (step > 0 ? 1 : 0) : row * width + (columns.places.get(from.column) ?? 0);
     return (
       this.#startFrom(place + step, step) ||
       Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step))
