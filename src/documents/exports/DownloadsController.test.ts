@@ -96,6 +96,8 @@ test("what meets the end of the session is ordered after the sign-in, and what f
   await pass(0);
   expect([Downloads.records.length, sent.length]).toEqual([0, 2]);
   vi.mocked(Account.ensureLogin).mockResolvedValue(undefined as never);
+  downloads.reopen({ jobs: [pdf] }); // who gets nothing presses again
+  await pass(0);
   answerAfterwards(waiting);
   app.fire("serverback");
   await pass(0);

@@ -30,8 +30,8 @@ const passingFailures = [408, 429, 502, 503, 504];
 /** Orders files from the server, and polls until they are ready. The polling ends with the window. */
 export class DownloadsController extends ViewController<DownloadsInputs> {
   @observable accessor isCollapsed = false;
-  /** Orders that the server hasn't answered yet. */
-  @observable accessor ordered = 0;
+  /** The hashes of orders that the server hasn't answered yet. */
+  readonly ordered = observable.set<string>();
   readonly #polled = new Set<Download>();
   readonly #owner = presentOwner();
 
@@ -53,12 +53,18 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   async createJob({ kind, body, icon, description }: ExportJob): Promise<void> {
     const requestHash = hash(`${kind}|${JSON.stringify(body)}`);
     const earlier = Downloads.findBy("requestHash", requestHash);
-    if (earlier && !earlier.ready) return UI.ghostMsg("Export is already in progress.");
-    if (!(await this.#isOwnerSignedIn())) return;
+    if (this.ordered.has(requestHash) || (earlier && !earlier.ready))
+      return UI.ghostMsg("Export is already in progress.");
     const owner = this.#owner;
-    const answer = await this.#order(kind, body);
-    const url = answer.link?.url;
-    if (owner !== presentOwner() || (url && Downloads.records.some(({ link }) => link?.url === url))) return;
+    this.ordered.add(requestHash);
+    const answer = await this.#order(kind, body).finally(() => this.ordered.delete(requestHash));
+    const url = answer?.link?.url;
+    if (
+      !answer ||
+      owner !== presentOwner() ||
+      (url && Downloads.records.some(({ link }) => link?.url === url))
+    )
+      return;
     const job = new Download({
       ...answer,
       icon: `&#x${icons[icon].toString(16)}`,
@@ -71,14 +77,10 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
     void this.#poll(job);
   }
 
-  async #order(kind: string, body: unknown): Promise<JobAnswer> {
-    this.ordered += 1;
-    try {
-      const options = { url: `export/${kind}/`, jsonData: body, accepts: isJob };
-      return await Account.whileSignedIn(() => Request.post<JobAnswer>(options));
-    } finally {
-      this.ordered -= 1;
-    }
+  async #order(kind: string, body: unknown): Promise<JobAnswer | undefined> {
+    if (!(await this.#isOwnerSignedIn())) return undefined;
+    const options = { url: `export/${kind}/`, jsonData: body, accepts: isJob };
+    return Account.whileSignedIn(() => Request.post<JobAnswer>(options));
   }
 
   download = async (job: Download): Promise<void> => {

@@ -38,7 +38,7 @@ export default view(
         ))}
       </ul>
       {!Downloads.records.length && (
-        <p className="downloads-empty">{downloads.ordered ? "Ordering..." : "No exports."}</p>
+        <p className="downloads-empty">{downloads.ordered.size ? "Ordering..." : "No exports."}</p>
       )}
     </Window>
   ),
