@@ -25,8 +25,9 @@ export class Slider extends settings(sliderSettings, BaseField) {
     return this.text && plainNumber(Number(this.text), separators.decimal);
   }
 
+  /** Where nobody can move the thumb, the limits are only how far it goes. */
   override refusalOf(value: unknown): string | undefined {
-    return limitError(value, this);
+    return this.isReadOnly ? undefined : limitError(value, this);
   }
 
   /** A value from when the slider had other ends stays as it is. */

@@ -64,6 +64,8 @@ test.each([
   const slider = createStored("touchslider", { maxValue: 10, value });
   expect([slider.value, slider.shownNumber, slider.position]).toEqual([value, String(value), position]);
   expect(slider.getErrors()).toEqual(errors);
+  slider.set({ readOnly: true });
+  expect(slider.isValid()).toBe(true);
 });
 
 test.each(["textfield", "combo"] as const)(
