@@ -1,4 +1,4 @@
-import { once } from "node:events";
+import { on } from "node:events";
 import { Worker } from "node:worker_threads";
 import { Refusal } from "../http/Refusal.ts";
 import { type Sql, type SqlValue, sql } from "./sql.ts";
@@ -77,15 +77,20 @@ class Reader {
       execArgv: [],
     });
     const late = new AbortController();
-    const timer = setTimeout(() => late.abort(), mostTime);
+    const messages = on(this.#thread, "message", late);
+    let timer = setTimeout(() => late.abort(), USUAL_TIME);
     try {
       this.#thread.postMessage(question);
-      const [answer] = await once(this.#thread, "message", late);
-      return answer;
+      await messages.next(); // it has loaded what it needs, and begins
+      clearTimeout(timer);
+      timer = setTimeout(() => late.abort(), mostTime);
+      const { value } = await messages.next();
+      return value[0];
     } catch (error) {
       throw late.signal.aborted ? new Refusal(413, "This takes too long. Ask for less.") : error;
     } finally {
       clearTimeout(timer);
+      void messages.return?.();
     }
   }
 }

@@ -7,7 +7,9 @@ sqlite.exec("PRAGMA query_only = ON");
 let database;
 
 parentPort.on("message", async ({ text, values, module, input }) => {
-  const answer = module ? await run(module, input) : read(text, values);
+  const work = module ? await load(module, input) : () => read(text, values);
+  parentPort.postMessage("begins");
+  const answer = work();
   parentPort.postMessage(answer, answer instanceof Uint8Array ? [answer.buffer] : []);
 });
 
@@ -16,10 +18,10 @@ function read(text, values) {
   return value;
 }
 
-async function run(module, input) {
+async function load(module, input) {
   database ??= await openDatabase();
   const { answer } = await import(module);
-  return database.readAtOnce(() => answer(database, input));
+  return () => database.readAtOnce(() => answer(database, input));
 }
 
 async function openDatabase() {
