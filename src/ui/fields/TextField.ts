@@ -90,10 +90,10 @@ export class TextField extends settings(textSettings, BaseField) {
     return this.#withoutBlanks(text);
   }
 
-  /** As an input shows it, and hands it back: its line breaks are plain, and a single line has blanks there. */
+  /** As an input shows it, and hands it back: line breaks are plain; in a single line, blanks part what they parted. */
   protected override valueToRaw(value: unknown): string {
     const text = shownText(value);
-    return this.multiline ? text.replace(/\r\n?/g, "\n") : inOneLine(text);
+    return this.multiline ? text.replace(/\r\n?/g, "\n") : inOneLine(text.replace(/(?<![\r\n])[\r\n]+$/, ""));
   }
 
   #withoutBlanks(text: string): string {

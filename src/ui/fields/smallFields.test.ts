@@ -71,12 +71,13 @@ test.each([
 test.each(["textfield", "combo"] as const)(
   "a %s parts the lines of a longer text, and keeps them",
   (xtype) => {
-    const field = createStored(xtype, { value: "Lot 1\n2 cartons" });
+    const field = createStored(xtype, { value: "Lot 1\n2 cartons\n", maxLength: 15 });
+    expect(field.isValid()).toBe(true);
     expect(field.text).toBe("Lot 1 2 cartons");
     field.enter();
     field.enterText("Lot 1 2 cartons!");
     field.enterText("Lot 1 2 cartons");
     field.leave();
-    expect(field.value).toBe("Lot 1\n2 cartons");
+    expect(field.value).toBe("Lot 1\n2 cartons\n");
   },
 );
