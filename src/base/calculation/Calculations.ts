@@ -30,6 +30,8 @@ export class Calculations {
   readonly #circles: ReadonlyMap<Derived, readonly Derived[]>;
   /** By target, what gives these back what they had before the present change. */
   readonly #undo = new Map<string, () => void>();
+  /** What the results of circles had before it, by data key. */
+  readonly #former = new Map<string, unknown>();
   #isAllTouched = false;
   /** The targets of formulas that have nothing to work with, while all are worked out. */
   readonly #idle = new Set<string>();
@@ -78,6 +80,7 @@ export class Calculations {
     }
     this.#runs.clear();
     this.#undo.clear();
+    this.#former.clear();
     this.#isAllTouched = false;
     this.#idle.clear();
   }
@@ -147,6 +150,7 @@ export class Calculations {
       return () => this.form.setVariable(target, former);
     }
     const former = new Map(this.form.document.getRecords(target, true).map(({ k, v }) => [k, v]));
+    for (const [key, value] of former) this.#former.set(key, value);
     return () => this.#store(target, former, RowSet.all());
   }
 
@@ -163,7 +167,12 @@ export class Calculations {
       // The others come first: what was entered isn't to follow from what is still missing.
       this.#waiting.set(derived, rows);
       this.#fillIn(results);
-    } else this.#store(target, this.#asEntered(results), rows);
+    } else
+      this.#store(
+        target,
+        this.#followsItself(derived) ? this.#besideFormer(results) : this.#asEntered(results),
+        rows,
+      );
   }
 
   /**
@@ -221,6 +230,17 @@ export class Calculations {
   #fillIn(results: ReadonlyMap<string, unknown>): void {
     for (const [key, result] of results)
       if (this.form.document.getValue(key) === null) this.form.setDerivedValue(key, result);
+  }
+
+  /** Whether a circle leads through no other field: a column's total is none. */
+  #followsItself(derived: Derived): boolean {
+    const circle = this.#circles.get(derived) ?? [];
+    return circle.every((each) => each.isVariable || each instanceof Total || each.target === derived.target);
+  }
+
+  /** What a field gets from itself only fills in what was missing. */
+  #besideFormer(results: ReadonlyMap<string, unknown>): ReadonlyMap<string, unknown> {
+    return new Map(Array.from(results, ([key, result]) => [key, this.#former.get(key) ?? result]));
   }
 
   /** A number that comes back to where it was entered has lost its last digits on the way: 54.10999999999999 for 54.11. */

@@ -495,10 +495,11 @@ test("what was entered before its field got a formula stays until something chan
 });
 
 test.each([
-  ["feeds itself", ["a = {a} * 1.19", "b = {a} * 2"], { a: 100 }, { a: 100, b: 200 }, 1],
+  ["feeds itself", ["a = {a} * 1.19", "b = {a} * 2"], { a: 100 }, { a: 100, b: 200 }, 0],
+  ["comes to rest at once", ["a = {a} * {b}"], { a: 100 }, { a: 100 }, 0],
   ["is fed by the one that it feeds", ["a = {b} + 1", "b = {a} + 1"], { a: 7, b: 100 }, { a: 7, b: 100 }, 1],
-  ["feeds itself by way of a variable", ["v = {a} * 1.19", "a = {v}"], { a: 100 }, { a: 100 }, 1],
-  ["isn't the only one for its field", ["a = {a} * 1.19", "a = {a} + 1"], { a: 100 }, { a: 100 }, 1],
+  ["feeds itself by way of a variable", ["v = {a} * 1.19", "a = {v}"], { a: 100 }, { a: 100 }, 0],
+  ["isn't the only one for its field", ["a = {a} * 1.19", "a = {a} + 1"], { a: 100 }, { a: 100 }, 0],
   [
     "stands beside two that agree",
     ["c = {c} + 1", "a = {b} / 2", "b = {a} * 2"],
@@ -533,12 +534,15 @@ test("a chosen item whose formula feeds itself keeps its name", () => {
   expect(dataOf(open([shape], { data, template: { calculations } }).document)).toEqual(data);
 });
 
-test("a column that reads its own first row changes nothing that was entered", () => {
-  vi.spyOn(console, "error").mockImplementation(() => undefined);
-  const calculations = [{ formula: "{items.0.price} * {items.qty}", display: "{items.price}" }];
-  const data = { "items.0.price": 10, "items.0.qty": 2 };
-  expect(dataOf(open([items], { data, template: { calculations } }).document)).toEqual(data);
-});
+test.each(["{items.0.price} * {items.qty}", "{items.price} / {items-price-sum} * 100", "sum({items.price})"])(
+  "a column that is %s changes nothing that was entered",
+  (formula) => {
+    vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const calculations = [{ formula, display: "{items.price}" }];
+    const data = { "items.0.price": 5, "items.0.qty": 2, "items.1.price": 15, "items.1.qty": 3 };
+    expect(dataOf(open([items], { data, template: { calculations } }).document)).toMatchObject(data);
+  },
+);
 
 test("of two fields that follow from each other, the one that was filled in stays, in pasted rows, too", async () => {
   const calculations = [
