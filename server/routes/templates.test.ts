@@ -120,6 +120,7 @@ test.each<[string, PageComponent]>([
     "Pieces in Findings",
     { xtype: "dynamicpanel", key: "d", title: "Findings", items: [{ xtype: "numbercol", key: "Pieces" }] },
   ],
+  ["fieldLabel", { xtype: "textfield", fieldLabel: { en: "Colours" } as unknown as string }],
   ["label in Colours", { xtype: "checkboxgroup", fieldLabel: "Colours", items: [{ xtype: "label" }] }],
 ])("a template whose documents couldn't show all is refused: %s", async (reason, component) => {
   const sent = { name: "Broken", pages: [{ xtype: "page", items: [component] }] };

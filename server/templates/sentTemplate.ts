@@ -58,12 +58,19 @@ export const sentRestriction = some({
 
 export const syncMembers = { categories: texts, shared: flag, published: flag, syncMatchKeys: texts };
 
+/** What a page can write: an object there would keep all documents from opening. */
+const words = Type.Union([prose, number, flag, Type.Null()]);
+
 const component = Type.Cyclic(
   {
     component: withOthers(
       some({
         key: text,
         itemId: text,
+        fieldLabel: words,
+        text: words,
+        title: words,
+        caption: words,
         items: list(Type.Ref("component")),
         /** A table's columns, or a number of them. */
         columns: Type.Union([list(Type.Ref("component")), number, text, Type.Null()]),

@@ -170,7 +170,7 @@ test.each([1, 2, 3, 4, 5, 6])(
       const [owners, keys] = [groupIds(ids, "id", "itemId"), groupIds(ids, "itemId", "id")];
       for (const [place, names] of Object.entries(namedBy(template)))
         for (const [at, name = ""] of names.entries()) {
-          const found = owners.get(name);
+          const found = owners.get(name.replace(/\._$/, "")); // of several choices
           const items = meant.get(place)!;
           // No first value follows a field into rows.
           const isInReach = (key: string) =>
