@@ -15,10 +15,7 @@ export function copiedInto(target: Form, source: Form, { store, caller }: FormAc
     ({ templateId, action }) => templateId === to?.templateId && (action ?? 0) & Const.MERGE_ACTION_POPULATE,
   );
   if (!to || !relation) return source.content;
-  const mapKey = keyMapper(
-    { ...withDefaults(relation, noRelation), action: Const.MERGE_ACTION_POPULATE },
-    to,
-  );
+  const mapKey = keyMapper(withDefaults(relation, noRelation), to);
   const others = companiesOf(target).filter((tenantId) => tenantId !== caller.tenantId);
   const sights = sightsAt(store, others, [source], target.content);
   return mix(source.content, nothing, (key) => comesToLight(sights, key, mapKey(key)));

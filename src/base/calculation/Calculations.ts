@@ -167,12 +167,10 @@ export class Calculations {
       // The others come first: what was entered isn't to follow from what is still missing.
       this.#waiting.set(derived, rows);
       this.#fillIn(results);
-    } else
-      this.#store(
-        target,
-        this.#followsItself(derived) ? this.#besideFormer(results) : this.#asEntered(results),
-        rows,
-      );
+    } else {
+      const isAlone = this.#followsItself(derived);
+      this.#store(target, isAlone ? this.#besideFormer(results) : this.#asEntered(results), rows);
+    }
   }
 
   /**

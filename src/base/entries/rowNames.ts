@@ -59,8 +59,8 @@ export function keyOfPart(names: RowNames, path: string): string {
   const keys: string[] = [];
   let part = "";
   for (const step of path.split(".")) {
-    const rows = Object.hasOwn(names, part) ? names[part] : [];
-    if (!rows.includes(step) && !/^#\d+$/.test(step)) keys.push(step);
+    const isRow = Object.hasOwn(names, part) || /^#\d+$/.test(step);
+    if (!isRow) keys.push(step);
     part = part ? `${part}.${step}` : step;
   }
   return keys.join(".");
