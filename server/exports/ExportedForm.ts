@@ -6,11 +6,12 @@ import { pagesOf, templateFilesOf } from "../../src/base/templates/formerSetting
 import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { fillPattern } from "../contents/expandTemplate.ts";
+import type { FileRef } from "../contents/FormContent.ts";
+import { type NameItem, readableValues } from "../contents/readableValues.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
-import { fillPattern } from "../forms/expandTemplate.ts";
-import type { Attachment, FileRef, Form } from "../forms/Form.ts";
+import type { Attachment, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import { type NameItem, readableValues } from "../forms/readableValues.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";

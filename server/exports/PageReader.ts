@@ -16,7 +16,8 @@ import { plainText } from "../../src/base/text/plainText.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
-import type { Attachment, FileRef } from "../forms/Form.ts";
+import type { FileRef } from "../contents/FormContent.ts";
+import type { Attachment } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { type Drawing, drawingIn } from "./drawings.ts";
 

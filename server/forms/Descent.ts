@@ -1,13 +1,14 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import type { MergeInput } from "../contents/mergeForms.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
 import type { MergeRule } from "../templates/Template.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { MergeInput } from "./mergeForms.ts";
 import type { FieldMap } from "./successorKeys.ts";
 
 /** How a document was made from others, which it may go on to follow. */

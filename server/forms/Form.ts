@@ -1,5 +1,4 @@
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 import type { AccessRestriction } from "../templates/Template.ts";
@@ -62,33 +61,6 @@ export interface LastWrite extends Copy {
   brought?: FormContent;
 }
 
-export interface FormContent extends Item {
-  templateId: string;
-  title: string;
-  /** Moves on with every edit, never with tags, locks, shares or what comes from the document's origins. */
-  lastChange: string;
-  sortDate: string;
-  /** Names the device's copy that the document began as. */
-  creatorUUID?: string;
-  replaceFormIds?: string[];
-  /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
-  begunWith?: string;
-  /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */
-  calculated?: string[];
-  /** What the items were called that the template proposed when the document was begun, by the item ids of their fields. */
-  proposedNames?: Record<string, string>;
-  parentIds: string[];
-  divs: string[];
-  tags: string[];
-  data: DataEntry[];
-  files: FileRef[];
-  rowNames?: RowNames;
-  locationMarkers?: LocationMarker[];
-}
-
-/** Where the document was at some time. As a device sent it: nothing about it is certain. */
-export type LocationMarker = { key?: unknown; location?: { coordinates?: unknown } } | null;
-
 /** What the talks about a deleted document still call it. Earlier ones have left their ids only. */
 export interface DeletedForm extends Item {
   formId: string;
@@ -98,17 +70,6 @@ export interface DeletedForm extends Item {
   title?: string;
   /** What has taken its place. */
   successorId?: string;
-}
-
-export interface FileRef extends Item {
-  /** The field that the file belongs to. */
-  key: string;
-  /** Which of the field's files it is; "src" when not given. */
-  property?: string;
-  fileId?: string;
-  storeId?: string;
-  /** Where an editor has yet to choose between several contents of the field: which of them it belongs to. */
-  option?: number;
 }
 
 /** One user's own right to one document. */

@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
@@ -12,7 +13,7 @@ import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { removableTags } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Form, FormContent, Grant } from "./Form.ts";
+import type { Form, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
 import { companiesOf, type FormTable } from "./FormTable.ts";
 import { judgedContent } from "./judgedContent.ts";

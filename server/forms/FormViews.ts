@@ -2,6 +2,8 @@ import type { FastifyRequest } from "fastify";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { ChatAccess } from "../chat/ChatAccess.ts";
+import type { FileRef, FormContent } from "../contents/FormContent.ts";
+import { locationOf } from "../contents/locationOf.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import { knownGroups } from "../session/groupsOf.ts";
 import { worksFor } from "../session/profileOf.ts";
@@ -14,9 +16,8 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
 import { contentFrom, type SentForm } from "./contentFrom.ts";
-import type { FileRef, Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import { FormAccess, isOver } from "./FormAccess.ts";
-import { locationOf } from "./locationOf.ts";
 import { tagsOn } from "./tagsOn.ts";
 
 /** Documents as the sender of a request sees them. */

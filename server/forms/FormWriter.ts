@@ -1,6 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
@@ -13,7 +14,7 @@ import { authorizedTags, maySet, removableTags } from "../templates/authorizedTa
 import { hidingTags } from "../templates/restrictionFor.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
+import type { Arrival, Attachment, Form, LastWrite } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { isMet, withMetRule } from "./metRule.ts";
 import { notify } from "./notify.ts";

@@ -1,9 +1,10 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import type { Database } from "../store/Database.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { newId } from "../store/newId.ts";
 import { type Sql, sql } from "../store/sql.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 
 /** In characters of JSON. */
 const LONGEST_WITHIN = 20_000;

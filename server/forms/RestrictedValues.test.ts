@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { HIDDEN, OPEN } from "../../src/base/templates/AccessRestriction.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./Form.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 const LONG = "-".repeat(15_000);

@@ -7,13 +7,14 @@ import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { PageFields, withNeededOpen } from "../../src/base/templates/PageFields.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
+import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { fieldsOfMarkers, markersOf } from "../contents/locationOf.ts";
+import { mix, nothing } from "../contents/mix.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
-import { DocumentRows, RowSchema } from "./DocumentRows.ts";
-import type { Attachment, FormContent } from "./Form.ts";
-import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
-import { mix, nothing } from "./mix.ts";
+import type { Attachment } from "./Form.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;

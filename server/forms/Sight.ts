@@ -1,15 +1,16 @@
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { fieldsOfMarkers, markersOf } from "../contents/locationOf.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { tagSetters } from "../templates/authorizedTags.ts";
 import { canBeLifted, restrictionFor, restrictionForAll } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 type Made = Pick<FormContent, "templateId" | "tags">;

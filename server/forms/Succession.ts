@@ -1,14 +1,15 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import type { GroupNames } from "../contents/groupRows.ts";
 import { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
-import type { GroupNames } from "./groupRows.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
 import { judgedContent } from "./judgedContent.ts";
 import { isSame, meetsConditions } from "./meetsConditions.ts";

@@ -2,9 +2,10 @@ import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { isMark, namesOfMarked } from "../../src/base/entries/rowMarks.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
+import type { FileRef, FormContent } from "../contents/FormContent.ts";
 import { anyObject, flag, list, moment, number, object, prose, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Copy, FileRef, FormContent } from "./Form.ts";
+import type { Copy } from "./Form.ts";
 
 const MOST_VALUES = 200_000;
 const MOST_FILES = 10_000;

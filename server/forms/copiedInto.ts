@@ -1,11 +1,12 @@
 import { Const } from "../../src/base/reference/Const.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { keyMapper } from "../contents/mergeForms.ts";
+import { mix, nothing } from "../contents/mix.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
-import { keyMapper } from "./mergeForms.ts";
-import { mix, nothing } from "./mix.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 
 /** What of a document its reader may paste into another: nothing that this would show to companies from which it is hidden. */

@@ -1,11 +1,12 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { type Joined, joinEdits } from "../contents/joinEdits.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { withFollowed } from "./followOrigins.ts";
-import { type Joined, joinEdits } from "./joinEdits.ts";
 
 /** What an editor has made changes in. */
 export interface Basis {

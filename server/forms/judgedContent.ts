@@ -1,9 +1,10 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 
 /** What says how a document reads. */
 export interface Readings {

@@ -8,6 +8,10 @@ import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import { titleOf } from "../contents/expandTemplate.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { keyMapper, mergeForms, partsIn } from "../contents/mergeForms.ts";
+import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -15,11 +19,8 @@ import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts
 import { canBeSent } from "./contentFrom.ts";
 import { markersIn, mergeFor } from "./contentsFor.ts";
 import { packGiven } from "./Descent.ts";
-import { titleOf } from "./expandTemplate.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
-import { withOwnResults, withResults } from "./refreshDerived.ts";
 import { Succession } from "./Succession.ts";
 import { successorKeys } from "./successorKeys.ts";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Restrictor } from "../../src/base/templates/restrictor.ts";
-import type { FormContent } from "./Form.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 
 const values = {

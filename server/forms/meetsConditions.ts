@@ -3,10 +3,10 @@ import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
 import type { SecretKeys } from "../store/sql.ts";
 import { applies } from "../templates/restrictionFor.ts";
-import type { FormContent } from "./Form.ts";
 
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;

@@ -1,15 +1,16 @@
 import type { Static } from "typebox";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { DocumentRows, RowOrder, RowSchema } from "../contents/DocumentRows.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { type GroupNames, groupedRow } from "../contents/groupRows.ts";
+import { RowNamer } from "../contents/RowNamer.ts";
 import { formerIdsOf } from "../session/profileOf.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 import type { SentForm, sentAttachment } from "./contentFrom.ts";
-import { DocumentRows, RowOrder, RowSchema } from "./DocumentRows.ts";
-import type { Attachment, Form, FormContent } from "./Form.ts";
-import { type GroupNames, groupedRow } from "./groupRows.ts";
-import { RowNamer } from "./RowNamer.ts";
+import type { Attachment, Form } from "./Form.ts";
 
 /** An edit's contents: the fields of attachments follow their rows from one to the next. */
 type Contents = Record<"sent" | "stored" | "joined", FormContent>;

@@ -1,8 +1,9 @@
+import type { FormContent } from "../contents/FormContent.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { TagName } from "../store/records.ts";
 import { allOf, anyOf, type Sql } from "../store/sql.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form } from "./Form.ts";
 
 /** What is known of tags and templates: the store's, or as much of it as reaches another thread. */
 interface Known<T> {

@@ -1,6 +1,7 @@
 import { firstByKey, firstValues } from "../../src/base/entries/firstContents.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { notify } from "./notify.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";

@@ -1,6 +1,6 @@
+import type { Joined } from "../contents/joinEdits.ts";
 import type { Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
-import type { Joined } from "./joinEdits.ts";
 import { notify } from "./notify.ts";
 
 /** Notifies an editor of the fields that others have changed, too, and these where a picture of theirs may have given way. */

@@ -1,10 +1,10 @@
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import { withResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { askThread } from "./askThread.ts";
-import type { FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { withResults } from "./refreshDerived.ts";
 
 /** In milliseconds. */
 const LONGEST_WORK = 10_000;

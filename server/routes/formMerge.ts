@@ -1,11 +1,12 @@
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
+import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins, unpackGiven } from "../forms/Descent.ts";
-import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
-import type { Form, FormContent } from "../forms/Form.ts";
+import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { updateFollowers } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";

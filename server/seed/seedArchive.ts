@@ -1,9 +1,10 @@
 import { readFile } from "node:fs/promises";
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { expandTemplate } from "../contents/expandTemplate.ts";
+import type { FileRef } from "../contents/FormContent.ts";
 import type { FileStore } from "../files/openFileStore.ts";
-import { expandTemplate } from "../forms/expandTemplate.ts";
-import type { Attachment, FileRef, Form } from "../forms/Form.ts";
+import type { Attachment, Form } from "../forms/Form.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";

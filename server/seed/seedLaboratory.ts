@@ -1,7 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
-import { expandTemplate } from "../forms/expandTemplate.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";

@@ -1,7 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { expandTemplate } from "../forms/expandTemplate.ts";
+import { expandTemplate } from "../contents/expandTemplate.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { noRelation } from "../templates/noRelation.ts";

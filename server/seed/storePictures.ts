@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
+import type { FileRef } from "../contents/FormContent.ts";
 import type { FileStore } from "../files/openFileStore.ts";
-import type { FileRef } from "../forms/Form.ts";
 import type { User } from "../store/records.ts";
 
 /** A data key, a file among the example pictures, and the property of the field that shows it. */

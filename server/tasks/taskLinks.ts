@@ -1,4 +1,5 @@
-import type { Form, FormContent } from "../forms/Form.ts";
+import type { FormContent } from "../contents/FormContent.ts";
+import type { Form } from "../forms/Form.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
 

@@ -7,7 +7,7 @@ import type { KeyMapRow, Repeater } from "../../src/base/templates/KeyMapRow.ts"
 import type { KnownId } from "../../src/base/templates/movedKeys.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { Calculation } from "../../src/base/templates/translateKeys.ts";
-import type { FileRef } from "../forms/Form.ts";
+import type { FileRef } from "../contents/FormContent.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 

@@ -5,7 +5,7 @@ import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./Form.ts";
+import type { FormContent } from "./FormContent.ts";
 
 export type Values = Pick<FormContent, "data" | "files" | "rowNames">;
 

@@ -14,7 +14,7 @@ import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.t
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
-import type { FormContent } from "./Form.ts";
+import type { FormContent } from "./FormContent.ts";
 
 const CHART_SETTING = /-(format|sampleCount)$/;
 

@@ -1,4 +1,4 @@
-import type { FormContent, LocationMarker } from "./Form.ts";
+import type { FormContent, LocationMarker } from "./FormContent.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 
 type Values = Pick<FormContent, "data" | "files" | "locationMarkers">;

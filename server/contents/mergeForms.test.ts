@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import type { FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./FormContent.ts";
 import { mergeForms } from "./mergeForms.ts";
 
 const relation: MergeRelation = {

@@ -36,7 +36,7 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import { DocumentRows, type NameList, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
-import type { FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./FormContent.ts";
 import { type GroupNames, groupRows } from "./groupRows.ts";
 import { RowNamer } from "./RowNamer.ts";
 import { SamplePlaces, type SampleRuns } from "./SamplePlaces.ts";

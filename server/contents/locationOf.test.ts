@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { contentFrom } from "./contentFrom.ts";
+import { contentFrom } from "../forms/contentFrom.ts";
 import { locationOf } from "./locationOf.ts";
 
 test("a document's places are those of its markers: each once, none malformed, none of a hidden field", () => {

@@ -1,8 +1,7 @@
-import type { FormContent, LocationMarker } from "./Form.ts";
-import type { RestrictedValues } from "./RestrictedValues.ts";
+import type { FormContent, LocationMarker } from "./FormContent.ts";
 
 /** The places where a document was made, each once, for the map. That of a hidden field stays hidden. */
-export function locationOf(content: FormContent, restriction: Pick<RestrictedValues, "isOutOfSight">) {
+export function locationOf(content: FormContent, restriction: { isOutOfSight(key: string): boolean }) {
   const pairs = markersOf(content)
     .filter((marker) => !fieldsOfMarkers([marker]).some((key) => restriction.isOutOfSight(key)))
     .map((marker) => marker?.location?.coordinates)

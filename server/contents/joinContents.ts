@@ -8,7 +8,7 @@ import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
 import { DocumentRows, idOf, type RowOrder, RowSchema, type Values, withKeys } from "./DocumentRows.ts";
 import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
-import type { FormContent } from "./Form.ts";
+import type { FormContent } from "./FormContent.ts";
 import { type FieldRules, type JoinedField, joinField } from "./joinField.ts";
 import { commonOrder, leftRows } from "./joinRows.ts";
 import { mix } from "./mix.ts";

@@ -9,7 +9,7 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { needsNoEntry } from "../../src/base/values/needsNoEntry.ts";
 import type { MergeRule } from "../templates/Template.ts";
 import { DocumentRows, idOf, NameList, type Row, RowOrder, type RowSchema } from "./DocumentRows.ts";
-import type { FileRef } from "./Form.ts";
+import type { FileRef } from "./FormContent.ts";
 
 /** What rows are called that were made of several, by what these have in common, and by each of them. */
 export type GroupNames = Readonly<Record<string, string>>;
