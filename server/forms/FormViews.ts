@@ -41,7 +41,7 @@ export class FormViews {
     return summary;
   }
 
-  whole(form: Form, version?: FormContent): Item {
+  whole(form: Form, version?: FormContent) {
     const content = this.access.shown(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };

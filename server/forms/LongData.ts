@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { packRowNames, unpackRowNames } from "../../src/base/entries/rowNames.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import type { Database } from "../store/Database.ts";
 import { copyWith } from "../store/LongMembers.ts";
@@ -34,13 +35,20 @@ export class LongData {
   toJson(item: WithContent): string {
     const dataId = this.#idFor(item);
     if (dataId === undefined) return JSON.stringify(item);
-    return JSON.stringify({ dataId, ...item, content: copyWith(item.content, { data: undefined }) });
+    const { rowNames } = item.content;
+    const content = {
+      ...copyWith(item.content, { data: undefined }),
+      rowNames: rowNames && packRowNames(rowNames),
+    };
+    return JSON.stringify({ dataId, ...item, content });
   }
 
   /** Reads long values only when somebody asks for them. */
   fromJson<T extends WithContent>(json: string): T {
     const { dataId, ...item } = JSON.parse(json);
     if (dataId === undefined) return item;
+    const { rowNames } = item.content;
+    if (rowNames) item.content.rowNames = unpackRowNames(rowNames);
     let data: DataEntry[] | undefined;
     const get = () => {
       data ??= this.#read(dataId);

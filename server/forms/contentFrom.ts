@@ -1,9 +1,22 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { isMark, namesOfMarked } from "../../src/base/entries/rowMarks.ts";
+import { unpackRowNames } from "../../src/base/entries/rowNames.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import type { FileRef, FormContent } from "../contents/FormContent.ts";
-import { anyObject, flag, list, moment, number, object, prose, some, text, texts } from "../http/schemas.ts";
+import {
+  anyObject,
+  count,
+  flag,
+  list,
+  moment,
+  number,
+  object,
+  prose,
+  some,
+  text,
+  texts,
+} from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Copy } from "./Form.ts";
 
@@ -23,7 +36,7 @@ export const fileRefs = list(
 );
 const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
 
-const namesOfRows = Type.Record(dataKey, list(text, { maxItems: 200_000 }));
+const namesOfRows = Type.Record(dataKey, list(Type.Union([text, count]), { maxItems: MOST_VALUES }));
 
 /** What users may say about an attachment. */
 export const sentAttachment = some({
@@ -95,7 +108,7 @@ export function contentFrom(sent: SentForm): FormContent {
   const members = Object.entries(withoutLocalFlags(sent)).filter(([member]) => !decidedHere.has(member));
   const { templateId, title = "", lastChange = now, sortDate = now } = sent;
   const { parentIds = [], divs = [], tags = [], data = [], files = [] } = sent;
-  const rowNames = namesOfMarked(data) ?? sent.rowNames;
+  const rowNames = namesOfMarked(data) ?? (sent.rowNames && unpackRowNames(sent.rowNames));
   return {
     ...Object.fromEntries(members),
     ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags, rowNames },

@@ -1,8 +1,10 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
+import { packRowNames } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
+import type { FormContent } from "../contents/FormContent.ts";
 import { readableValues } from "../contents/readableValues.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import { copiedInto } from "../forms/copiedInto.ts";
@@ -49,21 +51,25 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   app.get(
     "/form/:formId",
-    asks({ applyLock: flag, device: text, versionTimestamp: text, copiedInto: text }),
+    asks({ applyLock: flag, device: text, versionTimestamp: text, copiedInto: text, packed: flag }),
     async (request) => {
       const { access, views } = formServicesFor(store, request);
-      const { applyLock, device, versionTimestamp, copiedInto: targetId } = request.query;
+      const { applyLock, device, versionTimestamp, copiedInto: targetId, packed } = request.query;
       if (applyLock) mustHaveToken(request);
       const form = access.get(request.params.formId, applyLock ? "edit" : "view");
+      const shown = (document: Form, version?: FormContent) => {
+        const whole = views.whole(document, version);
+        return packed ? { ...whole, rowNames: packRowNames(whole.rowNames ?? {}) } : whole;
+      };
       if (applyLock) {
         const taken = lock(form, access, device);
         // The exact version: tags, and what comes from other documents, change no `lastChange`.
-        return { ...views.whole(taken), lastChange: store.formVersions.lastOrder("form", form.formId) };
+        return { ...shown(taken), lastChange: store.formVersions.lastOrder("form", form.formId) };
       }
-      if (targetId) return views.whole(form, copiedInto(access.get(targetId), form, access));
-      if (!versionTimestamp) return views.whole(form);
+      if (targetId) return shown(form, copiedInto(access.get(targetId), form, access));
+      if (!versionTimestamp) return shown(form);
       // Whoever took an old version for editing would get the latest one.
-      return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };
+      return { ...shown(form, contentAt(form, versionTimestamp, access)), editable: false };
     },
   );
 

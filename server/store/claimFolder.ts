@@ -5,7 +5,7 @@ import type { Database } from "./Database.ts";
 import { isDiskFull } from "./isDiskFull.ts";
 
 /** Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder. */
-const FORMAT = 2;
+const FORMAT = 3;
 
 /** The server can't use a data folder. The message is meant for whoever starts it. */
 export class UnusableFolder extends Error {}

@@ -11,11 +11,48 @@ import type { RowMove } from "./DataIndex";
  */
 export type RowNames = Record<string, string[]>;
 
+/** The same as it is stored and sent: of names that count up, such as "k3f9a2x#7", the first, and how many follow it. */
+export type PackedRowNames = Record<string, (string | number)[]>;
+
 const PLACE = /^\d+$/;
+/** In all parts together: whoever sends packed names could speak of any number of rows. */
+const MOST_UNPACKED = 200_000;
+
+/** Rows that come one after another have names that count up. */
+let latest = `${shortId()}#0`;
 
 /** What a row is called that isn't listed. */
 export function nameOfPlace(place: number): string {
   return `#${place}`;
+}
+
+export function packRowNames(names: RowNames): PackedRowNames {
+  return mapParts(names, (rows) => {
+    const packed: PackedRowNames[string] = [];
+    let next: string | undefined;
+    for (const name of rows) {
+      const last = packed.length - 1;
+      if (name !== next) packed.push(name);
+      else if (typeof packed[last] === "number") packed[last] += 1;
+      else packed.push(1);
+      next = nameAfter(name);
+    }
+    return packed;
+  });
+}
+
+export function unpackRowNames(packed: PackedRowNames): RowNames {
+  let left = MOST_UNPACKED;
+  return mapParts(packed, (list) => {
+    const rows: string[] = [];
+    for (const each of list) {
+      if (typeof each === "string") rows.push(each);
+      else
+        for (let count = each; count > 0 && left > 0; count -= 1, left -= 1)
+          rows.push(nameAfter(rows.at(-1)));
+    }
+    return rows;
+  });
 }
 
 /** The same with the names of rows that other tables show again: they are those of the part that the rows lie in. */
@@ -88,7 +125,7 @@ export function moveRowNames(
     if (next === false) forgetWithin(names, `${part}.${name}.`);
     else rows[next] = name;
   }
-  names[part] = Array.from({ length: count }, (_, place) => rows[place] ?? shortId());
+  names[part] = Array.from({ length: count }, (_, place) => rows[place] ?? newName());
 }
 
 /**
@@ -100,7 +137,7 @@ export function addRowName(names: RowNames, path: string, place: number, before:
   names[part] ??= [];
   const rows = names[part];
   while (rows.length < before) rows.push(nameOfPlace(rows.length));
-  rows.splice(place, 0, shortId());
+  rows.splice(place, 0, newName());
 }
 
 /** The same rows with other names, also in the paths of what lies in them. @param nameOf by ids such as "rooms.k3f9a2x" */
@@ -118,4 +155,21 @@ export function renamedPath(path: string, nameOf: ReadonlyMap<string, string>): 
 
 function forgetWithin(names: RowNames, row: string): void {
   for (const part of Object.keys(names)) if (part.startsWith(row)) delete names[part];
+}
+
+function newName(): string {
+  latest = nameAfter(latest);
+  return latest;
+}
+
+function nameAfter(name = ""): string {
+  const end = name.lastIndexOf("#") + 1;
+  return name.slice(0, end) + (Number(name.slice(end)) + 1);
+}
+
+function mapParts<Rows, Other>(
+  parts: Record<string, Rows>,
+  change: (rows: Rows) => Other,
+): Record<string, Other> {
+  return Object.fromEntries(Object.entries(parts).map(([part, rows]) => [part, change(rows)]));
 }

@@ -1,5 +1,10 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
-import type { RowNames } from "../../base/entries/rowNames";
+import {
+  type PackedRowNames,
+  packRowNames,
+  type RowNames,
+  unpackRowNames,
+} from "../../base/entries/rowNames";
 import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -71,7 +76,10 @@ export class AbstractForm extends record(
     accessRestriction: value<AccessRestriction>(),
     files: list<FileRef>(),
     data: list<DataEntry>(),
-    rowNames: value<RowNames>(() => ({})),
+    rowNames: value<RowNames>(() => ({}), {
+      read: (raw) => unpackRowNames(raw as PackedRowNames),
+      write: packRowNames,
+    }),
     hasTaskEvents: flag(),
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),

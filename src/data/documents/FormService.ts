@@ -60,7 +60,7 @@ export const FormService = {
     const form = toLocalForm(
       await Request.get<ServerForm>({
         url: formPath(formId),
-        params: { versionTimestamp, copiedInto },
+        params: { versionTimestamp, copiedInto, packed: true },
         accepts: naming("templateId"),
       }),
     );

@@ -86,7 +86,7 @@ async function lockAndFetch(
   try {
     const document = await Request.get<ServerForm>({
       url: formPath(formId, ""),
-      params: { applyLock: true, device: deviceId() },
+      params: { applyLock: true, device: deviceId(), packed: true },
       accepts: naming("templateId"),
       isHeldBack: isCancelled,
     });

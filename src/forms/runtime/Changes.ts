@@ -10,7 +10,7 @@ import type { OpenForm } from "./OpenForm";
 export class Changes {
   /** How many changes there have been of data, and of what was typed and refused. */
   count = 0;
-  /** Whether formulas and rules are at work: what they do isn't what the user has done. */
+  /** Whether formulas and rules are at work, or pages come back: what they do isn't what the user has done. */
   areFollowed = false;
   #isRunning = false;
   #isHeld = false;
@@ -41,7 +41,7 @@ export class Changes {
     }
   }
 
-  /** Lets formulas and rules do their work. */
+  /** Lets formulas and rules do their work, or pages come back. */
   follow(work: () => void): void {
     const wereFollowed = this.areFollowed;
     this.areFollowed = true;

@@ -64,7 +64,7 @@ export class RefusedTexts {
     if (texts.length) deferredRows.finish();
     for (const [dataKey, text] of texts) {
       const row = fields.getRow(dataKey);
-      if (row) addMissingRows(row);
+      if (row) this.form.changes.follow(() => addMissingRows(row));
       const field = fields.getField(dataKey);
       if (field instanceof BaseField) field.retype(text);
       else this.#tables.find((table) => dataKey.startsWith(`${table.dataKey}.`))?.retype(dataKey, text);
