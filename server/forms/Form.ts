@@ -19,6 +19,8 @@ export interface Form extends Owned {
   arrivals?: Arrival[];
   /** The data keys that were left out when a user took the document, by the user's id. */
   withheld?: Record<string, string[] | undefined>;
+  /** The files that a user has been given to paste into it, by the user's id. */
+  pasted?: Record<string, string[] | undefined>;
   watchers: string[];
   grants: Grant[];
   /** Who set a tag, by its id. */

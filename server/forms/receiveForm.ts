@@ -274,7 +274,11 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { templateId, creatorUUID, divs, begunWith } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
-  const checked = checkedContent(access, sent, { present: form.content, before });
+  const checked = checkedContent(access, sent, {
+    present: form.content,
+    before,
+    pasted: form.pasted?.[access.caller.userId],
+  });
   // Whoever sends no names has left the rows at their places.
   const rowNames = { ...before.rowNames, ...checked.rowNames };
   const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith };
@@ -295,17 +299,18 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
 function checkedContent(
   access: FormAccess,
   sent: SentForm,
-  { present, before }: { present?: FormContent; before?: FormContent } = {},
+  { present, before, pasted = [] }: { present?: FormContent; before?: FormContent; pasted?: string[] } = {},
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
   const given = present ?? givenTo(access, sent);
-  if (content.files.length) mustSeeFiles(access, content.files, given?.files);
+  const known = [...(given?.files ?? []), ...pasted.map((fileId) => ({ fileId }))];
+  if (content.files.length) mustSeeFiles(access, content.files, known);
   const parentIds = present?.parentIds ?? [];
-  const known = new Set([...parentIds, ...(before?.parentIds ?? [])]);
+  const knownIds = new Set([...parentIds, ...(before?.parentIds ?? [])]);
   const sentIds = content.parentIds.map((formId) =>
-    known.has(formId) ? formId : successorOf(access.store, formId),
+    knownIds.has(formId) ? formId : successorOf(access.store, formId),
   );
-  const added = [...new Set(sentIds)].filter((formId) => !known.has(formId));
+  const added = [...new Set(sentIds)].filter((formId) => !knownIds.has(formId));
   return {
     ...content,
     proposedNames: given?.proposedNames,

@@ -6,6 +6,7 @@ import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let partnerId: string;
+let inspectorId: string;
 let confidential: string;
 /** Of the same group as the confidential one, and anybody's to set. */
 let seen: string;
@@ -15,8 +16,8 @@ beforeAll(async () => {
   const { admin } = examples;
   [{ clientId: partnerId }] = (await admin.get("account/link/")).json;
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
-  const inspector = users.find(({ email }) => email === "inspector@vexo.example");
-  await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All", delete: "All", permit: "All" });
+  inspectorId = users.find(({ email }) => email === "inspector@vexo.example")?.userId ?? "";
+  await admin.put(`users/${inspectorId}`, { view: "All", edit: "All", delete: "All", permit: "All" });
   const tag = async (sent: object) => (await admin.post("tag/", { group: "Secrecy", ...sent })).json.tagId;
   confidential = await tag({ name: "Confidential" });
   seen = await tag({ name: "Seen", authorizeAll: true });
@@ -340,6 +341,19 @@ test("what is pasted into a document that partners have lacks what is hidden fro
   expect(await pasted()).toHaveLength(2);
   await admin.put(`form/${target}/sync/${partnerId}`);
   expect(await pasted()).toEqual([{ k: "note", v: "Torn" }]);
+});
+
+test("a photo that somebody has pasted is stored, also when its first document is out of sight by then", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate();
+  const files = [{ key: "photo", fileId: await upload(admin, "Seam") }];
+  const copied = await newDocument(templateId, { files });
+  const target = (await inspector.post("form/", { templateId, data: [] })).json.formId;
+  await inspector.get(`form/${copied}?copiedInto=${target}`);
+  const taken = (await inspector.get(`form/${target}?applyLock=true`)).json;
+  await admin.put(`users/${inspectorId}`, { view: "Own" });
+  expect((await inspector.put(`form/${target}`, { ...taken, files })).status).toBe(200);
+  await admin.put(`users/${inspectorId}`, { view: "All" });
 });
 
 test("a partner is suggested, too, who was chosen before the field took several choices", async () => {
