@@ -19,7 +19,7 @@ const rights: Right[] = ["view", "create", "edit", "delete", "permit"];
 
 const signIn = ["userName", "email", "usesAD", "del"];
 const rightsOfUser = ["roles", "userRoleIds", "divs", "isReadOnly", ...rights];
-const settersOfTag = ["authorizeAll", "authorizations", "userRoleIds"];
+const settersOfTag = ["authorizeAll", "authorizations", "userRoleIds", "divs", "clearOnEdit", "clearOnSync"];
 const rightsOfRole = ["templateIds", "divs", "restrictor", ...rights];
 
 /** Nobody changes the sign-in or the rights of a user who holds more than they do, or hands out more. */

@@ -141,11 +141,15 @@ test("a tag that hides values is pushed out neither by another one of its group,
 test("whoever manages tags doesn't let themselves take off one that hides something from them", async () => {
   const { admin, inspector } = examples;
   await newTemplate({ tagIds: [confidential] });
-  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
-  const path = `users/${users.find(({ email }) => email === "inspector@vexo.example")?.userId}`;
+  const path = `users/${inspectorId}`;
   await admin.put(path, { roles: ["WorkflowAdmin"] });
-  const change = async (sent: object) => (await inspector.put(`tag/${confidential}`, sent)).status;
-  expect([await change({ authorizeAll: true }), await change({ bgColor: "#123456" })]).toEqual([403, 200]);
+  const change = async (sent: object, tagId = confidential) =>
+    (await inspector.put(`tag/${tagId}`, sent)).status;
+  for (const sent of [{ authorizeAll: true }, { divs: ["Europe"] }, { clearOnEdit: true }])
+    expect(await change(sent)).toBe(403);
+  expect(await change({ bgColor: "#123456" })).toBe(200);
+  // Conditions of roles know a tag by its id.
+  expect(await change({ name: confidential }, seen)).toBe(400);
   await admin.put(path, { roles: [] });
 });
 

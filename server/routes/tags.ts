@@ -1,3 +1,4 @@
+import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { mustBeOwn } from "../admin/handedOn.ts";
 import { mustHoldTag } from "../admin/mustHold.ts";
 import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
@@ -9,6 +10,7 @@ import { FormWriter } from "../forms/FormWriter.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
+import { Refusal } from "../http/Refusal.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
@@ -46,6 +48,7 @@ export function tagRoutes(app: Api, { store }: Server): void {
     beforeStoring(sent, caller, stored) {
       // Filters call it by its name, and nobody sees a blank at the end.
       const tag: Tag = { ...sent, name: sent.name.trim() };
+      if (isMongoObjectId(tag.name)) throw new Refusal(400, "This name could be taken for another tag's id.");
       mustBeOwn(stored ?? tag);
       if (stored) mustHoldTag(store, caller, tag, stored);
       if (stored?.syncInject && !tag.syncInject) {
