@@ -1,5 +1,7 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { presentKey } from "../../src/base/templates/convertedKeys.ts";
+import type { MovedKeys } from "../../src/base/templates/movedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
@@ -13,14 +15,27 @@ export interface Readings {
 }
 
 /** A document as the conditions of roles judge it: by what it shows, which can be more than is stored. */
+export interface JudgedContent extends FormContent {
+  /** Where fields were before. Conditions can name either place, and documents have their values in either. */
+  movedKeys?: MovedKeys;
+}
+
 export function judgedContent(
   { templates, lists }: Readings,
   form: Pick<Form, "content" | "attachments">,
-): FormContent {
+): JudgedContent {
   const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  return { ...content, data: withPresentItems(shownValues(template)(form), template, lists) };
+  const data = withPresentItems(shownValues(template)(form), template, lists);
+  return { ...content, data, movedKeys: movedKeysOf(template) };
+}
+
+/** Without the keys that other fields have by now. */
+function movedKeysOf({ formerKeys = {}, keyMap }: Template): MovedKeys {
+  const moved = Object.entries(formerKeys);
+  const keys = new Set(moved.length ? keyMap.map(({ key }) => key) : []);
+  return new Map(moved.filter(([former]) => !presentKey(keys, former)));
 }
 
 /** Items from before their list had short values are stored by their texts, without a name beside them. */

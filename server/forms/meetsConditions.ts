@@ -1,17 +1,18 @@
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
+import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
 import type { SecretKeys } from "../store/sql.ts";
 import { applies } from "../templates/restrictionFor.ts";
+import type { JudgedContent } from "./judgedContent.ts";
 
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;
 
-type Judged = Pick<FormContent, "tags" | "data">;
+type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys">;
 /** For whom conditions are judged. */
 interface Reader {
   /** Their day, as "2026-03-01". */
@@ -61,8 +62,8 @@ type ValuesOf = (key: string) => readonly unknown[];
  * The different values under some keys, of all rows, of all choices, and each entry of a list by itself: conditions may be
  * hundreds.
  */
-function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
-  const places = new Map([...keys].map((key) => [key, placesOfValue(key)]));
+function valuesIn({ data, movedKeys }: Judged, keys: ReadonlySet<string>): ValuesOf {
+  const places = new Map([...keys].map((key) => [key, placesEver(key, movedKeys)]));
   const read = new Set([...places.values()].flat());
   const found = new Map<string, Set<unknown>>();
   for (const entry of firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))))) {
@@ -79,6 +80,13 @@ function valuesIn({ data }: Judged, keys: ReadonlySet<string>): ValuesOf {
     ]),
   );
   return (key) => lists.get(key) ?? [];
+}
+
+/** Where documents can have a field's value, wherever it was or is. */
+function placesEver(key: string, moved: MovedKeys = new Map()): string[] {
+  const present = followKey(moved, key);
+  const former = Array.from(moved, ([from, to]) => followKey(new Map([[to, from]]), present));
+  return [...new Set([key, present, ...former].flatMap(placesOfValue))];
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
@@ -101,7 +109,7 @@ function testFor(
   return (value) => holds(value, symbol, symbol === ":" && isBlank(other) ? false : other);
 }
 
-function otherKey(wanted: unknown): string | undefined {
+export function otherKey(wanted: unknown): string | undefined {
   return typeof wanted === "string" ? /^\{(.+)\}$/.exec(wanted)?.[1] : undefined;
 }
 

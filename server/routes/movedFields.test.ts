@@ -273,6 +273,39 @@ test("no role covers more documents once a field that it goes by has moved", asy
   await admin.put(path, { ...role, restrictor: null });
 });
 
+test("a role covers the same documents when a field that it goes by gets another data key", async () => {
+  const { admin, inspector, inspectorRole: role } = examples;
+  const conditions = [
+    { k: "b", v: "Ann" },
+    { k: "a", v: "{b}" },
+    { k: "b", v: "Bob", negate: true },
+    { k: "a", v: "{b}", negate: true },
+  ];
+  for (const condition of conditions)
+    for (const isOnly of [true, false]) {
+      const templateId = await add({ name: "Roles", ...design(field("_a", "a"), field("_b", "b")) });
+      const restrictor = { segments: [{ data: [condition] }] };
+      const templateIds = isOnly ? [templateId] : [];
+      await admin.put(`account/role/${role.roleId}`, { ...role, templateIds, restrictor });
+      const make = async (key: string, v: string) => {
+        const data = [
+          { k: "a", v: "Ann" },
+          { k: key, v },
+        ];
+        return (await admin.post("form/", { templateId, data })).json.formId;
+      };
+      const former = [await make("b", "Ann"), await make("b", "Bob")];
+      const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+      const renamed = design(field("_a", "a"), field("_b", "writer"));
+      await admin.put(`template/${templateId}`, { lastChange, ...renamed });
+      const formIds = [...former, await make("writer", "Ann"), await make("writer", "Bob")];
+      const seen = await Promise.all(formIds.map((id) => inspector.get(`form/${id}`)));
+      const [ann, bob] = condition.negate && condition.k === "a" ? [404, 200] : [200, 404];
+      expect(seen.map(({ status }) => status)).toEqual([ann, bob, ann, bob]);
+    }
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
+});
+
 test("searches and data views find what a designer makes documents add up and repeat, but no proposal elsewhere", async () => {
   const { admin } = examples;
   const size = { ...field("_s", "size"), value: "M" };

@@ -7,7 +7,7 @@ import {
 } from "../../src/base/templates/movedKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { updateCopies } from "../admin/handedOn.ts";
-import { meetsConditions } from "../forms/meetsConditions.ts";
+import { meetsConditions, otherKey } from "../forms/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition, Role } from "../store/records.ts";
 import { isOnly, movedCondition, withGroups } from "./movedConditions.ts";
@@ -51,6 +51,7 @@ export function followInRoles(store: Store, template: Template, before: Template
 
 function isMetByNothing(condition: Condition): boolean {
   if (condition.k === "$tag") return false;
+  if (otherKey(condition.v)) return condition.negate === true; // only one of the two fields may be empty
   const anyDay = { today: "2000-01-01" };
   return meetsConditions({ tags: [], data: [] }, { segments: [{ data: [condition] }] }, anyDay);
 }
