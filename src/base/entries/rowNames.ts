@@ -75,6 +75,15 @@ export function namedPath(names: RowNames, path: string): string {
   return named;
 }
 
+/** Gives data keys the names of their rows in place of the numbers. */
+export function lastingKeys(
+  { rowNames }: { readonly rowNames?: RowNames },
+  { repeaters }: { readonly repeaters?: readonly Repeater[] },
+): (dataKey: string) => string {
+  const names = withShownAgain(rowNames, repeaters);
+  return (dataKey) => namedPath(names, dataKey) + dataKey.slice(dataKey.lastIndexOf(".") + 1);
+}
+
 /** Where a row with such a path stands now: "rooms.2.walls.0." Nothing when it is gone. */
 export function placedPath(names: RowNames, path: string): string | undefined {
   let part = "";

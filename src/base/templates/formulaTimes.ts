@@ -1,4 +1,4 @@
-import { namedPath, type RowNames, withShownAgain } from "../entries/rowNames";
+import { lastingKeys, type RowNames } from "../entries/rowNames";
 import { groupBy } from "../values/groupBy";
 import { isSameData } from "../values/isSameData";
 import type { Repeater } from "./KeyMapRow";
@@ -77,12 +77,6 @@ export function withCalculated(
   dataKeys: readonly string[],
 ): string[] {
   return [...(document.calculated ?? []), ...dataKeys.map(lastingKeys(document, template))];
-}
-
-/** Gives data keys the names of their rows in place of the numbers. */
-function lastingKeys({ rowNames }: CalculatedDocument, { repeaters }: CalculatingTemplate) {
-  const names = withShownAgain(rowNames, repeaters);
-  return (dataKey: string) => namedPath(names, dataKey) + dataKey.slice(dataKey.lastIndexOf(".") + 1);
 }
 
 function formulasByTarget({ calculations = [] }: CalculatingTemplate): Map<string, string[]> {

@@ -4,7 +4,7 @@ import type { DataIndex, RowMove } from "../../base/entries/DataIndex";
 import { DocumentData } from "../../base/entries/DocumentData";
 import { compareDataKeys, rowUnder } from "../../base/entries/dataKeys";
 import type { RowNames } from "../../base/entries/rowNames";
-import { flag, int, text, value } from "../../base/records/fields";
+import { flag, int, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
@@ -38,6 +38,8 @@ export class Form extends record(
     watching: flag(),
     /** What was typed into its fields, and was refused or not finished, by data key. It is for the user, and never sent. */
     refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
+    /** What a newer design hid when the document was first opened with it, by data key with the names of rows. */
+    hiddenByDesign: map<string>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),
   },
@@ -146,7 +148,7 @@ export class Form extends record(
   }
 
   /** Removes the values of a key, of its sub-keys and of all below it; with files also those and attachments' keys. */
-  removeRecords(keyOrMatcher: string | RegExp, withFiles = false): void {
+  removeRecords(keyOrMatcher: string | Pick<RegExp, "test">, withFiles = false): void {
     const matcher = typeof keyOrMatcher === "string" ? getKeyRegexNested(keyOrMatcher) : keyOrMatcher;
     const values = removeWhere(this.data, ({ k }) => matcher.test(k));
     const files = withFiles ? removeWhere(this.files, ({ key }) => matcher.test(key)) : [];

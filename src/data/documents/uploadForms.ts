@@ -49,7 +49,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  */
 export async function sendForm(data: Data): Promise<FormIO> {
   const request = {
-    jsonData: { ...data, refusedTexts: undefined },
+    jsonData: { ...data, refusedTexts: undefined, hiddenByDesign: undefined },
     timeout: TIMEOUT,
     accepts: naming("formId"),
   };

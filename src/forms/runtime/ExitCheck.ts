@@ -1,6 +1,9 @@
+import { HidingRules } from "../../base/calculation/HidingRules";
+import { lastingKeys } from "../../base/entries/rowNames";
 import { html } from "../../base/text/html";
 import { cutTitle } from "../../base/text/longest";
 import { getKeyRegexNested } from "../../base/text/strings";
+import { groupBy } from "../../base/values/groupBy";
 import type { Component } from "../../ui/Component";
 import { Radio } from "../../ui/fields/Checkbox";
 import { TimeField } from "../../ui/fields/TimeField";
@@ -44,6 +47,23 @@ export class ExitCheck {
     this.#warnedAt = changes.count;
     this.#show(fault, submits);
     return false;
+  }
+
+  /**
+   * What a newer design hides in a document is nobody's decision about that document: it isn't removed, unless somebody changes
+   * it.
+   */
+  noteHiddenByDesign(): void {
+    const { document, template } = this.form;
+    const isBegunHere = document.phantom || document.dirty;
+    const knownDesign = isBegunHere ? document.templateChange : document.lastChange;
+    if (!knownDesign || knownDesign >= (template.lastChange ?? "")) return;
+    const { data, files, rowNames, begunWith, calculated, attachments } = document;
+    const content = { data, files, rowNames, begunWith, calculated };
+    const isHidden = new HidingRules(template).hiddenIn({ content, attachments });
+    const hidden = [...this.#contents].filter(([key]) => isHidden(key));
+    const nameOf = lastingKeys(document, template);
+    document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
   }
 
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
@@ -109,16 +129,31 @@ export class ExitCheck {
       .filter((component) => this.#isToClear(component))
       .flatMap((component) => [component, ...answeredBy(component)])
       .map(({ keyPath, key }) => getKeyRegexNested(keyPath, key));
+    const { hiddenByDesign } = document;
+    const nameOf = lastingKeys(document, this.form.template);
     const isHidden = (dataKey: string) => matchers.some((matcher) => matcher.test(dataKey));
-    const entries = document.data.filter(({ k }) => isHidden(k));
-    const attached = document.attachments.flatMap(({ keys = [] }) => keys);
-    const fileKeys = [...document.files.map(({ key }) => key), ...attached].filter(isHidden);
+    const contents = [...this.#contents].filter(([key]) => isHidden(key));
+    const gone = new Set(
+      contents.flatMap(([key, held]) => (hiddenByDesign[nameOf(key)] === held ? [] : key)),
+    );
     changes.during(() => {
-      for (const { k } of entries) values.setValue(k, null, true);
-      for (const matcher of matchers) document.removeRecords(matcher, true);
-      for (const key of fileKeys) changes.note(key);
+      for (const { k } of document.data.filter(({ k }) => gone.has(k))) values.setValue(k, null, true);
+      document.removeRecords({ test: (dataKey) => gone.has(dataKey) }, true);
+      for (const key of gone) changes.note(key);
     });
-    return entries.length + fileKeys.length > 0;
+    return gone.size > 0;
+  }
+
+  /** All that the document holds under each data key, as JSON. */
+  get #contents(): ReadonlyMap<string, string> {
+    const { data, files, attachments } = this.form.document;
+    const held = [
+      ...data.map(({ k, v }) => [k, v]),
+      ...files.map(({ key, fileId }) => [key, fileId]),
+      ...attachments.flatMap(({ keys = [], fileId }) => keys.map((key) => [key, fileId])),
+    ] as [key: string, held: unknown][];
+    const byKey = groupBy(held, ([key]) => key);
+    return new Map(Array.from(byKey, ([key, all]) => [key, JSON.stringify(all.map(([, value]) => value))]));
   }
 
   /** Who wants to submit goes on in the field that is wrong; a second Enter on "Exit" is to leave. */

@@ -50,6 +50,7 @@ export class FormController {
     };
     const data = withConvertedChoices(template.keyMap)(document.data);
     if (data !== document.data) document.set({ data }); // it isn't edited: the values are the same, at other places
+    if (mode === "enabled") this.#exitCheck.noteHiddenByDesign();
     form.changes.during(() => {
       follow(renamedChoices(document, template.pages));
       if (document.phantom) follow(chosenButtons(document, template.pages));
