@@ -70,7 +70,9 @@ export class EmailController extends ViewController<EmailInputs> {
   send = async (): Promise<void> => {
     if (this.isBusy) return;
     this.fields.flush();
-    if (!this.fields.validate() || !this.email.isValid) return UI.ghostMsg("Invalid email address.");
+    const isRight = this.fields.validate();
+    if (!this.email.isValid) return UI.ghostMsg("Invalid email address.");
+    if (!isRight) return;
     if (!(await this.attempt(() => this.inputs.send(this.#sendData), "Sending..."))) return;
     this.end();
     UI.ghostMsg("Email will be sent.");

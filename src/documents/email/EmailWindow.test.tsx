@@ -35,6 +35,10 @@ test("a wrong address stops the mail, and a second try sends what is ticked then
   await page.getByRole("combobox", { name: "To" }).click();
   await userEvent.keyboard("{Backspace}new@x.example{Enter}zo");
   await page.getByRole("option", { name: "Zoë <zoe@x.example>" }).click();
+  await page.getByRole("combobox", { name: "Pages" }).fill("Tw");
+  await press();
+  await expect.element(page.getByText("Not in the list")).toBeVisible();
+  await page.getByRole("combobox", { name: "Pages" }).fill("");
   await page.getByRole("combobox", { name: "Pages" }).click();
   await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
   await page.getByRole("option", { name: "Two" }).click();
@@ -52,6 +56,19 @@ test("a wrong address stops the mail, and a second try sends what is ticked then
     bcc: ["me@x.example"],
     printRangePageIds: ["_Two"],
   });
+});
+
+test("addresses are taken as mail programs and spreadsheets copy them", async () => {
+  const { send, closed, press } = await open();
+  const to = page.getByRole("combobox", { name: "To" });
+  await to.fill('"Fine, Max" <max@x.example>; Eva <eva@x.example>, a@x.example');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "b@x.example\nc@x.example");
+  to.element().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  await press();
+  await closed;
+  const names = ["max", "eva", "a", "b", "c"];
+  expect(send.mock.lastCall?.[0].to).toEqual(names.map((name) => `${name}@x.example`));
 });
 
 test("on a phone, a contact's addresses are added", async () => {

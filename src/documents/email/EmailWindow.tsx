@@ -76,6 +76,12 @@ export default view(EmailController, (composer) => {
   );
 });
 
+/** Mail programs copy names, too: `"Fine, Zoë" <zoe@x.example>; max@x.example`. */
+function addressesIn(text: string): readonly string[] {
+  const parts = text.replace(/"[^"]*"/g, "").split(/[,;]/);
+  return parts.map((part) => /<([^<>]*)>/.exec(part)?.[1] ?? part);
+}
+
 interface RecipientsProps {
   composer: EmailController;
   label: string;
@@ -94,7 +100,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
         validator={emails}
         createNewOnEnter
         createNewOnBlur
-        typedSeparator={/[,;]/}
+        splitTyped={addressesIn}
         autoSelect={false}
         filterPickList
         collapseOnSelect

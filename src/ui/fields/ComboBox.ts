@@ -432,7 +432,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   protected override textError(text: string): string | undefined {
-    if (text !== this.#earlyText || !text || this.#choiceFor(text)) return undefined;
+    const isRefused = this.refusesUnlisted || text === this.#earlyText;
+    if (!isRefused || !text || this.#choiceFor(text)) return undefined;
     return this.isListLoading ? "The list is still loading." : "Not in the list";
   }
 

@@ -49,11 +49,33 @@ test("a typed text that names an item is taken on leaving where only the list co
   listed.enterText("green ");
   listed.leave();
   expect(listed.chosen).toEqual(["r", "g"]);
-  const separated = create("tagfield", { createNewOnBlur: true, typedSeparator: /[,;]/ });
+  const separated = create("tagfield", { createNewOnBlur: true, splitTyped: (text) => text.split(/[,;]/) });
   separated.enter();
   separated.enterText("a@vexo.example, b@vexo.example; a@vexo.example ");
   separated.leave();
   expect(separated.value).toEqual(["a@vexo.example", "b@vexo.example"]);
+});
+
+test("where only the list counts, commas part its items; a form's field keeps what names none until it is mended", () => {
+  const pages = [{ t: "Findings" }, { t: "Order" }, { t: "Notes, Photos" }];
+  const leftWith = (text: string, refusesUnlisted: boolean) => {
+    const field = create("tagfield", { items: pages, forceSelection: true, refusesUnlisted });
+    field.enter();
+    field.enterText(text);
+    field.leave();
+    return [field.value, field.text, field.getErrors()];
+  };
+  expect(leftWith("findings, Order", true)).toEqual([["Findings", "Order"], "", []]);
+  expect(leftWith("Notes, Photos", true)).toEqual([["Notes, Photos"], "", []]);
+  expect(leftWith("Find, Order", true)).toEqual([["Order"], "Find", ["Not in the list"]]);
+  expect(leftWith("Find, Order", false)).toEqual([["Order"], "", []]);
+});
+
+test("each line that is pasted is a tag", () => {
+  const field = tag();
+  field.enterText("own");
+  expect([field.pasteTags("Blue\n"), field.pasteTags("Red\nSea, blue\r\n\n")]).toEqual([false, true]);
+  expect(field.chosen).toEqual(["own", "r", "Sea, blue"]);
 });
 
 test("each choice is judged by itself", () => {

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { optional, registerType, settings } from "../Component";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
@@ -10,8 +11,8 @@ const tagSettings = {
   /** Typed text becomes a tag of its own, on Enter or when the field is left. */
   createNewOnEnter: false,
   createNewOnBlur: false,
-  /** What separates several tags that are typed at once. */
-  typedSeparator: optional<RegExp>(),
+  /** Parts a text in which several tags are typed at once. */
+  splitTyped: optional<(text: string) => readonly string[]>(),
   /** The tags hide their texts, as a password does. Equal ones are meant: a domain can be called like its user. */
   masksTags: false,
   triggerOnClick: true,
@@ -39,6 +40,14 @@ export class TagField extends settings(tagSettings, ComboBox) {
     this.setValue(this.valueWith(this.chosen.filter((_, index) => index !== place)));
   }
 
+  /** Of several lines or cells, as spreadsheets copy them, each is a tag. False: the input takes the text as it is. */
+  pasteTags(pasted: string): boolean {
+    const texts = readTabSeparated(pasted).flat().filter(isSeen);
+    if (texts.length < 2 || !this.#countsOnLeaving || this.isReadOnly || this.isDisabled) return false;
+    this.#add([this.text, ...texts]);
+    return true;
+  }
+
   override textOf(value: unknown): string {
     return this.masksTags ? "*****" : super.textOf(value);
   }
@@ -50,7 +59,7 @@ export class TagField extends settings(tagSettings, ComboBox) {
     if (takesTag) this.removeTag(this.chosen.length - 1);
     const isOpenChoice = this.isExpanded && this.list?.highlighted;
     if (key === "Enter" && this.createNewOnEnter && this.text && !isOpenChoice) {
-      this.#addTyped();
+      this.#add([this.text]);
       return false;
     }
     return super.keyDown(event);
@@ -71,11 +80,11 @@ export class TagField extends settings(tagSettings, ComboBox) {
   }
 
   protected override get isTaken(): boolean {
-    return super.isTaken && !(this.#countsOnLeaving && this.#typedValues.length);
+    return super.isTaken && !(this.#countsOnLeaving && this.#read([this.text]).values.length);
   }
 
   protected override finishTyping(): void {
-    if (this.#countsOnLeaving) this.#addTyped();
+    if (this.#countsOnLeaving && this.text) this.#add([this.text]);
     super.finishTyping();
   }
 
@@ -89,22 +98,31 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return this.createNewOnBlur || this.forceSelection;
   }
 
-  get #typedValues(): readonly unknown[] {
-    const texts = this.typedSeparator ? this.text.split(this.typedSeparator) : [this.text];
-    return texts
-      .map((text) => text.trim())
-      .filter(Boolean)
-      .map((text) => this.#valueFor(text))
-      .filter((value) => value !== undefined);
+  /** Adds what the texts stand for. What stands for nothing is still to be mended. */
+  #add(texts: readonly string[]): void {
+    const { values, unread } = this.#read(texts);
+    this.forgetText();
+    if (values.length) {
+      const chosen = [...this.chosen, ...values];
+      this.setValue(this.valueWith(this.masksTags ? chosen : [...new Set(chosen)]));
+      this.collapse();
+    }
+    if (unread.length) this.typedText = unread.join(this.delimiter);
   }
 
-  #addTyped(): void {
-    const values = this.#typedValues;
-    this.forgetText();
-    if (!values.length) return;
-    const chosen = [...this.chosen, ...values];
-    this.setValue(this.valueWith(this.masksTags ? chosen : [...new Set(chosen)]));
-    this.collapse();
+  #read(texts: readonly string[]): { values: unknown[]; unread: string[] } {
+    const parts = texts.flatMap((text) => this.#partsOf(text)).map((text) => text.trim());
+    const read = parts.filter(isSeen).map((text) => ({ text, value: this.#valueFor(text) }));
+    return {
+      values: read.map(({ value }) => value).filter((value) => value !== undefined),
+      unread: read.filter(({ value }) => value === undefined).map(({ text }) => text),
+    };
+  }
+
+  /** Where only the list counts, commas part its items, unless one of them has them in its text. */
+  #partsOf(text: string): readonly string[] {
+    if (this.splitTyped) return this.splitTyped(text);
+    return this.#valueFor(text) === undefined ? text.split(this.delimiter.trim()) : [text];
   }
 
   #valueFor(text: string): unknown {
@@ -114,6 +132,10 @@ export class TagField extends settings(tagSettings, ComboBox) {
     if (item) return this.itemValue(item);
     return this.forceSelection ? undefined : text;
   }
+}
+
+function isSeen(text: string): boolean {
+  return text.trim() !== "";
 }
 
 registerType("tagfield", TagField);

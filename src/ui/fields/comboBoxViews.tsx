@@ -20,6 +20,9 @@ drawComponents(TagField, (field) => {
   const input = textInput(field, {
     ...listProps,
     onClick: undefined,
+    onPaste: (event) => {
+      if (field.pasteTags(event.clipboardData.getData("text/plain"))) event.preventDefault();
+    },
     className: classNames("field-input", field.chosen.length > 0 && !field.text && "behind-tags"),
     placeholder: field.isEmpty ? listProps.placeholder : undefined,
   });

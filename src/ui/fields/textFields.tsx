@@ -42,14 +42,15 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
 ): ReactNode {
   const { type, label, bind, onChange, field: hand, ...given } = props;
   const settings: Settings = { ...given, fieldLabel: label };
+  const form = useContext(FormOfFields);
   const [field] = useState(() => {
     const value = bind ? Reflect.get(...bind) : settings.value;
-    const all = { ...defaultsInWindows, ...settings, value };
+    // The press that sends a form leaves its field first: what was typed there must not be gone when it is checked.
+    const all = { ...defaultsInWindows, refusesUnlisted: form !== undefined, ...settings, value };
     return createStored(type, all) as ComponentOf<Type> & BaseField;
   });
   useSettings(field, settings);
 
-  const form = useContext(FormOfFields);
   useLayoutEffect(() => form?.add(field), [form, field]);
 
   const heard = useRef(onChange);

@@ -24,6 +24,8 @@ export const comboSettings = {
   anyMatch: true,
   /** Only what is in the list can be chosen. Without it, any text can be typed. */
   forceSelection: false,
+  /** A typed text that isn't in the list stays as an error, where it would else give way to what was chosen. */
+  refusesUnlisted: false,
   selectOnTab: true,
   /** The best match is highlighted, so that Enter chooses it. */
   autoSelect: true,
