@@ -28,7 +28,10 @@ test.each([
   ["cut it, and pasted it after an upload", [box()]],
 ])("whatever names a field goes on meaning it when a designer has %s", async (_, meanwhile) => {
   const { admin } = examples;
-  const targetId = await add({ name: "Target", ...design(field("_a", "a"), field("_b", "b"), box()) });
+  const targetId = await add({
+    name: "Target",
+    ...design(field("_a", "a"), field("_b", "b"), field("_gone", "z"), box()),
+  });
   const originId = await add({ name: "Origin", ...design(field("_s", "s"), field("_t", "t")) });
   const relations = `template/${originId}/merge/templates`;
   const map = [
@@ -241,7 +244,10 @@ test("a relationship follows another template's fields also while somebody desig
 
 test("no role covers more documents once a field that it goes by has moved", async () => {
   const { admin, inspector, inspectorRole: role } = examples;
-  const templateId = await add({ name: "Secrets", ...design(field("_a", "a"), field("_b", "b"), box()) });
+  const templateId = await add({
+    name: "Secrets",
+    ...design(field("_a", "a"), field("_b", "b"), field("_gone", "z"), box()),
+  });
   const path = `account/role/${role.roleId}`;
   const isSeen = async (k: string, v: unknown) => {
     const { formId } = (await admin.post("form/", { templateId, data: [{ k, v }] })).json;

@@ -48,12 +48,19 @@ export function movesBetween(before: readonly KnownId[], after: readonly KnownId
  * id that such a one had before: what names it means the other component.
  */
 export function movedKeys(before: readonly KnownId[], after: readonly KnownId[]): MovedKeys | undefined {
-  const [had, has] = [before, after].map((known) => groupIds(known, "id", "itemId"));
+  const known = [withoutReplaced(before, after), after];
+  const [had, has] = known.map((ids) => groupIds(ids, "id", "itemId"));
   const moves = clearMoves(movesBetween(before, after), had, has);
   if (!moves.length) return undefined;
   const moved = new Map([...had.keys(), ...has.keys()].map((id) => [id, id]));
   for (const { from, to } of moves) moved.set(from, to);
   return moved;
+}
+
+/** Without the components that are gone, and whose id another one has now: what names it means that one. */
+export function withoutReplaced(before: readonly KnownId[], after: readonly KnownId[]): KnownId[] {
+  const [present, taken] = [new Set(after.map(({ itemId }) => itemId)), new Set(after.map(({ id }) => id))];
+  return before.filter(({ itemId, id }) => present.has(itemId) || !taken.has(id));
 }
 
 /** Without the moves whose ids mean another component, too. One that is left out can take others with it. */

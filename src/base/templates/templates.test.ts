@@ -293,8 +293,13 @@ test.each([
   ["two fields change places", { a: "x", b: "y" }, { a: "y", b: "x" }, { x: "y", y: "x" }],
   ["each takes the next one's key", { a: "x", b: "y" }, { a: "y", b: "z" }, { x: "y", y: "z" }],
   ["a new field takes the key", { a: "x" }, { a: "y", b: "x" }, undefined],
-  ["a field takes the key of one that is gone", { a: "x", b: "y" }, { a: "y" }, undefined],
-  ["the last of several takes such a key", { a: "x", b: "y", c: "z" }, { a: "y", b: "z" }, undefined],
+  ["a field takes the key of one that is gone", { a: "x", b: "y" }, { a: "y" }, { x: "y" }],
+  [
+    "the last of several takes such a key",
+    { a: "x", b: "y", c: "z" },
+    { a: "y", b: "z" },
+    { x: "y", y: "z" },
+  ],
   ["another one stays", { a: "x", b: "y" }, { a: "z", b: "y" }, { x: "z" }],
 ])("what names a field means the same one when %s", (_, before, after, expected) => {
   const pagesOf = (keys: object) => [

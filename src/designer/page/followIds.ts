@@ -1,4 +1,10 @@
-import { groupIds, type KnownId, type MovedKeys, movedKeys } from "../../base/templates/movedKeys";
+import {
+  groupIds,
+  type KnownId,
+  type MovedKeys,
+  movedKeys,
+  withoutReplaced,
+} from "../../base/templates/movedKeys";
 
 interface Followed {
   /** Where to look for what names a component; nothing when all have kept their ids. */
@@ -18,10 +24,8 @@ export function followIds(
   after: readonly KnownId[],
 ): Followed {
   const [waiting, taken] = bothWays(lastIds);
-  const [present, owners] = bothWays(after);
-  const known = [...lastIds, ...before.filter(({ id }) => !taken.has(id))].filter(
-    ({ itemId, id }) => present.has(itemId) || !owners.has(id),
-  );
+  const owners = groupIds(after, "id", "itemId");
+  const known = withoutReplaced([...lastIds, ...before.filter(({ id }) => !taken.has(id))], after);
   // What came with the id of another component isn't meant by anything that names this.
   const [strangers] = bothWays(before.filter(({ itemId, id }) => taken.has(id) && !waiting.has(itemId)));
   const moved = movedKeys(
