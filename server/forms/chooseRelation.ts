@@ -2,6 +2,7 @@ import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -13,7 +14,7 @@ import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { isSame } from "./meetsConditions.ts";
 
-const CHOICE = /\.\d+\._$/;
+const CHOICE = /\.\d+\._(?=(?:-display)?$)/;
 
 export interface MergeOptions {
   /** The relation that the user chose. */
@@ -116,7 +117,8 @@ export function valuesOf(access: FormAccess, form: Form, pluck = ""): ValuesUnde
     data ??= presentValues(template?.keyMap ?? [])(access.shown(form).data);
     const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
     const dataKey = row + key.slice(removeKeyIndices(row).length);
-    const values = data.filter(({ k }) => k.replace(CHOICE, "._") === dataKey).map(({ v }) => v);
+    const entriesOf = (wanted: string) => data?.filter(({ k }) => k.replace(CHOICE, "._") === wanted) ?? [];
+    const values = namesOrValues(dataKey, entriesOf).map(({ v }) => v);
     return values.length ? values : [undefined];
   };
 }

@@ -205,18 +205,21 @@ test("a new document starts with the chosen set, but for the rows and texts that
   ]);
 });
 
-test("a column can name the set that the document of a row starts with", async () => {
-  const { admin } = examples;
-  const defaultData = ["Silk", "Wool"].map((name) => ({ name, data: [{ k: "care", v: name }] }));
-  const { templateId } = (await admin.post("template/", { keyMap: [{ key: "care" }], defaultData })).json;
-  const relation = { templateId, action: 1, pluckKey: "items", defaultDataSetKey: "items.kind" };
-  const order = { keyMap: [{ key: "items.kind" }], mergeTemplates: [{ targetId: "1", ...relation }] };
-  const data = ["Silk", "Wool"].map((v, row) => ({ k: `items.${row}.kind`, v }));
-  const source = { templateId: (await admin.post("template/", order)).json.templateId, data };
-  const { formId } = (await admin.post("form/", source)).json;
-  const merge = { formIds: [formId], targetId: "1", pluck: "items.1." };
-  expect((await admin.post("form/merge/", merge)).json.form.data).toEqual([{ k: "care", v: "Wool" }]);
-});
+test.each(["items.kind", "items.kind-display"])(
+  "a column can name the set that the document of a row starts with: %s",
+  async (defaultDataSetKey) => {
+    const { admin } = examples;
+    const defaultData = ["Silk", "Wool"].map((name) => ({ name, data: [{ k: "care", v: name }] }));
+    const { templateId } = (await admin.post("template/", { keyMap: [{ key: "care" }], defaultData })).json;
+    const relation = { templateId, action: 1, pluckKey: "items", defaultDataSetKey };
+    const order = { keyMap: [{ key: "items.kind" }], mergeTemplates: [{ targetId: "1", ...relation }] };
+    const data = ["Silk", "Wool"].map((v, row) => ({ k: `items.${row}.kind`, v }));
+    const source = { templateId: (await admin.post("template/", order)).json.templateId, data };
+    const { formId } = (await admin.post("form/", source)).json;
+    const merge = { formIds: [formId], targetId: "1", pluck: "items.1." };
+    expect((await admin.post("form/merge/", merge)).json.form.data).toEqual([{ k: "care", v: "Wool" }]);
+  },
+);
 
 test("new documents begin with what choosing the proposed items would store now", async () => {
   const { admin } = examples;
