@@ -1,8 +1,6 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { presentKey } from "../../src/base/templates/convertedKeys.ts";
 import type { MovedKeys } from "../../src/base/templates/movedKeys.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
@@ -18,6 +16,8 @@ export interface Readings {
 export interface JudgedContent extends FormContent {
   /** Where fields were before. Conditions can name either place, and documents have their values in either. */
   movedKeys?: MovedKeys;
+  /** The short values that a field's list has by now, by the texts of its items. */
+  itemsAt?: (key: string) => ShortValues | undefined;
 }
 
 export function judgedContent(
@@ -27,8 +27,8 @@ export function judgedContent(
   const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  const data = withPresentItems(shownValues(template)(form), template, lists);
-  return { ...content, data, movedKeys: movedKeysOf(template) };
+  const data = shownValues(template)(form);
+  return { ...content, data, movedKeys: movedKeysOf(template), itemsAt: itemsOfFields(template, lists) };
 }
 
 /** Without the keys that other fields have by now. */
@@ -38,27 +38,23 @@ function movedKeysOf({ formerKeys = {}, keyMap }: Template): MovedKeys {
   return new Map(moved.filter(([former]) => !presentKey(keys, former)));
 }
 
-/** Items from before their list had short values are stored by their texts, without a name beside them. */
-function withPresentItems(data: DataEntry[], { keyMap }: Template, lists: Readings["lists"]): DataEntry[] {
+type ShortValues = ReadonlyMap<unknown, string | undefined>;
+
+function itemsOfFields({ keyMap }: Template, lists: Readings["lists"]): JudgedContent["itemsAt"] {
   const listIds = new Map(
     keyMap.flatMap(({ key, listReference: list }) =>
       list?.type === "user" ? [[key, list.listId] as const] : [],
     ),
   );
-  if (!listIds.size) return data;
-  const stored = new Set(data.map(({ k }) => k));
-  return data.map((entry) => {
-    const list = lists.get(listIds.get(removeKeyIndices(entry.k)) ?? "");
-    if (!list?.valueField || stored.has(`${entry.k}-display`)) return entry;
-    const v = valuesIn(list).get(entry.v);
-    return v ? { k: entry.k, v } : entry;
-  });
+  return (key) => {
+    const list = lists.get(listIds.get(key) ?? "");
+    return list?.valueField ? shortValuesIn(list) : undefined;
+  };
 }
 
-const known = new WeakMap<List, ReadonlyMap<unknown, string | undefined>>();
+const known = new WeakMap<List, ShortValues>();
 
-/** The short values of a list's items by their texts. */
-function valuesIn(list: List): ReadonlyMap<unknown, string | undefined> {
+function shortValuesIn(list: List): ShortValues {
   const values = known.get(list) ?? new Map(Array.from(itemsOf(list.items), ({ t, v }) => [t, v] as const));
   known.set(list, values);
   return values;

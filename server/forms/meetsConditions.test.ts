@@ -44,3 +44,27 @@ test.each([
 ])("a filter covers no more than it says: %s", (text, isMet) => {
   expect(meetsConditions(form, Restrictor.serializer(text), { today: "2026-03-01" })).toBe(isMet);
 });
+
+const beforeShortValues = [{ k: "maker", v: "Lotus" }];
+const withShortValue = [
+  { k: "maker", v: "LOT" },
+  { k: "maker-display", v: "Lotus" },
+];
+
+test.each([
+  ["not maker:Lotus", [], 0],
+  ["not maker:LOT", [], 0],
+  ["not maker-display:Lotus", [], 0],
+  ["not maker:Oak", [beforeShortValues, withShortValue], 2],
+  ["maker:Lotus", [beforeShortValues, withShortValue], 2],
+  ["maker-display:Lotus", [beforeShortValues, withShortValue], 2],
+  // Whoever edits the list could call any item so.
+  ["maker:LOT", [withShortValue], 2],
+])("an item is meant, whether or not its list had short values: %s", (text, covered, wished) => {
+  const itemsAt = (key: string) => (key === "maker" ? new Map([["Lotus", "LOT"]]) : undefined);
+  const met = (areWishes: boolean) =>
+    [beforeShortValues, withShortValue].filter((data) =>
+      meetsConditions({ tags: [], data, itemsAt }, Restrictor.serializer(text), { today: "", areWishes }),
+    );
+  expect([met(false), met(true).length]).toEqual([covered, wished]);
+});

@@ -2,7 +2,9 @@ import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import { NAME, namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
 import type { SecretKeys } from "../store/sql.ts";
@@ -12,7 +14,7 @@ import type { JudgedContent } from "./judgedContent.ts";
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;
 
-type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys">;
+type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "itemsAt">;
 /** For whom conditions are judged. */
 interface Reader {
   /** Their day, as "2026-03-01". */
@@ -21,6 +23,8 @@ interface Reader {
   tags?: readonly Pick<TagName, "tagId" | "name">[];
   /** A condition that names one is never met, negated or not: it would tell something of the value. */
   secrets?: SecretKeys;
+  /** That they are met gives no rights. */
+  areWishes?: boolean;
 }
 /** Missing where two values can't be compared: then neither a condition nor its negation is met. */
 type Verdict = boolean | undefined;
@@ -29,7 +33,7 @@ type Verdict = boolean | undefined;
 export function meetsConditions(
   form: Judged,
   restrictor: Restrictor | null | undefined,
-  { today, tags = [], secrets }: Reader,
+  { today, tags = [], secrets, areWishes = false }: Reader,
 ): boolean {
   const groups = restrictor?.segments ?? [];
   if (groups.length === 0) return true;
@@ -39,10 +43,13 @@ export function meetsConditions(
     placesOfValue(key).some((place) => secrets.includes(place));
   const isSecret = (key: string) =>
     isIn(hidden?.fields, key) || (isIn(hidden?.others, key) && valuesOf(key).length > 0);
+  const valuesFor = ({ k, symbol = ":", negate = false }: Condition) =>
+    symbol === ":" ? choicesAt(k, form, valuesOf, negate || areWishes) : valuesOf(k);
   const meets = (condition: Condition) => {
     const { k, v, symbol = ":", negate = false } = condition;
     if (keysIn(condition).some(isSecret)) return false;
-    const values = k === "$tag" ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesOf(k);
+    const isTag = k === "$tag";
+    const values = isTag ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesFor(condition);
     const test = testFor(valuesOf, symbol, v, today);
     const known = values.length ? values : [null];
     return negate ? known.every((value) => test(value) === false) : known.some((value) => test(value));
@@ -53,10 +60,33 @@ export function meetsConditions(
 /** The keys whose values decide about a condition. */
 export function keysIn({ k, v }: Condition): string[] {
   const other = otherKey(v);
-  return [...(k === "$tag" ? [] : [k]), ...(other ? [other] : [])];
+  const fields = [...(k === "$tag" ? [] : [k]), ...(other ? [other] : [])].map(fieldOf);
+  return fields.flatMap((field) => [field, field + NAME]);
+}
+
+function fieldOf(key: string): string {
+  return key.endsWith(NAME) ? key.slice(0, -NAME.length) : key;
 }
 
 type ValuesOf = (key: string) => readonly unknown[];
+
+/**
+ * What chosen items are called: by a value, and by a name beside it, which their list may have had only before, or only since.
+ * @param inAnyWay also by the short values that they have by now: if these let documents in, whoever edits a list could open some
+ */
+function choicesAt(
+  key: string,
+  { movedKeys, itemsAt }: Judged,
+  valuesOf: ValuesOf,
+  inAnyWay: boolean,
+): unknown[] {
+  const field = fieldOf(key);
+  const names = valuesOf(field + NAME);
+  if (!inAnyWay) return [...valuesOf(key), ...names];
+  const lists = placesEver(field, movedKeys).flatMap((place) => itemsAt?.(place) ?? []);
+  const shortValues = lists.flatMap((items) => names.flatMap((name) => items.get(name) ?? []));
+  return [...valuesOf(field), ...names, ...shortValues];
+}
 
 /**
  * The different values under some keys, of all rows, of all choices, and each entry of a list by itself: conditions may be
@@ -65,20 +95,14 @@ type ValuesOf = (key: string) => readonly unknown[];
 function valuesIn({ data, movedKeys }: Judged, keys: ReadonlySet<string>): ValuesOf {
   const places = new Map([...keys].map((key) => [key, placesEver(key, movedKeys)]));
   const read = new Set([...places.values()].flat());
-  const found = new Map<string, Set<unknown>>();
-  for (const entry of firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))))) {
-    if (isCleared(entry)) continue;
-    const key = removeKeyIndices(entry.k);
-    const values = found.get(key) ?? new Set();
-    found.set(key, values);
-    for (const value of [entry.v].flat()) values.add(value);
-  }
-  const lists = new Map(
-    Array.from(places, ([key, at]) => [
-      key,
-      [...new Set(at.flatMap((place) => [...(found.get(place) ?? [])]))],
-    ]),
+  const entries = firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))));
+  const filled = groupBy(
+    entries.filter((entry) => !isCleared(entry)),
+    ({ k }) => removeKeyIndices(k),
   );
+  const valuesAt = (place: string) =>
+    namesOrValues(place, (key) => filled.get(key) ?? []).flatMap(({ v }) => [v].flat());
+  const lists = new Map(Array.from(places, ([key, at]) => [key, [...new Set(at.flatMap(valuesAt))]]));
   return (key) => lists.get(key) ?? [];
 }
 

@@ -29,7 +29,8 @@ export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistR
   if (!access.may("view", form)) return false;
   const content = access.restrictionOf(form).readable(judgedContent(store, form));
   const { today } = access.caller;
-  return meetsConditions(content, restrictor, { today, tags: tagsOn(store, form, tenantId) });
+  const tags = tagsOn(store, form, tenantId);
+  return meetsConditions(content, restrictor, { today, tags, areWishes: true });
 }
 
 /** Has a thread look through a long document, and does something with the first rule of a user that it meets. */

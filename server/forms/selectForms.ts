@@ -4,6 +4,7 @@ import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberForm
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
+import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { radioButtons } from "../../src/base/templates/radioButtons.ts";
@@ -109,6 +110,7 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
     const field = fieldAt(key, templates);
+    const owner = key.endsWith(NAME) ? key.slice(0, -NAME.length) : key;
     const fits = [
       ...placesOfValue(key).map((place) =>
         values.onField(place, hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*")),
@@ -116,12 +118,12 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
       ...placesOfChoice(field, wanted).map((place) =>
         values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
       ),
-      ...formerNames(store, field, wanted).map((name) => {
-        const hasNoName = not(store.forms.texts.hasValue(`${key}-display`, "*"));
-        return values.onField(key, allOf([store.forms.texts.hasValue(key, name), hasNoName]));
+      ...(key === owner ? formerNames(store, field, wanted) : [wanted || "*"]).map((name) => {
+        const hasNoName = not(store.forms.texts.hasValue(owner + NAME, "*"));
+        return values.onField(owner, allOf([store.forms.texts.hasValue(owner, name), hasNoName]));
       }),
     ];
-    addToGroup(byField, key.replace(/-display$/, ""), wanted ? anyOf(fits) : not(anyOf(fits)));
+    addToGroup(byField, owner, wanted ? anyOf(fits) : not(anyOf(fits)));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }

@@ -146,7 +146,9 @@ test("filters that name an item of a list mean its former and its new value", as
   }
   // begun before the list had short values
   await admin.post("form/", { templateId, data: [{ k: "customer", v: "Lotus" }] });
-  expect((await admin.get(`form/?template=${templateId}&fieldValues=customer:LTS`)).json.total).toBe(2);
+  const totalOf = async (value: string) =>
+    (await admin.get(`form/?template=${templateId}&fieldValues=${value}`)).json.total;
+  expect([await totalOf("customer:LTS"), await totalOf("customer-display:Lotus")]).toEqual([2, 1]);
   const granting = await keepFilter(admin, "account/role/", "customer:LTS");
   const byText = await keepFilter(admin, "account/role/", "not customer:LTS AND not customer-display:Lotus");
   await admin.put(`list/${list.listId}`, {
