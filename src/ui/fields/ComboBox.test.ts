@@ -202,3 +202,24 @@ test("where nothing can be typed, letters go to what they begin, and Space opens
   press(field, " ", " ", "b", "Enter");
   expect([field.value, field.isExpanded]).toEqual(["b", false]);
 });
+
+test("where nothing can be typed, letters that follow one another quickly are one text", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const texts = ["", "All", "Own", "Ownerless", "Not checked", "Not applicable", "No"];
+  const reached = (value: string, typed: string, end = "Tab") => {
+    const field = combo({ editable: false, items: texts.map((t) => ({ t, v: t })), value });
+    press(field, ...typed, end);
+    return field.value;
+  };
+  for (const text of texts.slice(1)) for (const value of texts) expect(reached(value, text)).toBe(text);
+  expect([reached("Own", "Assigned"), reached("Own", "Assigned", "Enter")]).toEqual(["Own", "Own"]);
+  expect(reached("Not checked", "nn")).toBe("No"); // the same letter again goes on
+
+  const field = combo({ editable: false, items: texts.map((t) => ({ t, v: t })) });
+  press(field, "N");
+  await clock.advance(1000);
+  press(field, "O", "Enter");
+  expect(field.value).toBe("Own");
+  setClock();
+});

@@ -331,13 +331,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   protected override pickerKey(event: KeyboardEvent): boolean {
     const { list } = this;
     const steps = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const isSpace = event.key === " " && !this.editable;
     if (steps) list?.move(steps);
     else if (event.key === "PageDown") list?.goTo(list.indexInView + 10);
     else if (event.key === "PageUp") list?.goTo(list.indexInView - 10);
     else if (this.isTreeCombo && event.key === "Home" && !event.shiftKey) list?.goTo(0);
     else if (this.isTreeCombo && event.key === "End" && !event.shiftKey) list?.goTo(list.rows.length);
-    else if (event.key === "Enter" || (event.key === " " && !this.editable)) this.#pickHighlighted();
-    else if (this.isSearchKey(event)) list?.goToStart(event.key);
+    else if (event.key === "Enter" || (isSpace && !list?.takesBlank)) this.#pickHighlighted();
+    else if (isSpace || this.isSearchKey(event)) list?.goToStart(event.key);
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect && !this.typedText)
       this.pickAll();
     else if (event.key === "Tab") {

@@ -1,7 +1,11 @@
 import { action, computed, observable, observableRef } from "mobx";
+import { clock } from "../../../base/dates/clock";
 import { clamp } from "../../../base/numbers/clamp";
 import { searchable } from "../../../base/text/searchFor";
 import { findByText, type ListItem } from "./items";
+
+/** In milliseconds. Letters that follow one another faster are one text. */
+const LETTERS_APART = 1000;
 
 /** One line of an open list. */
 export interface ListRow {
@@ -41,6 +45,8 @@ export class OpenList {
   @observable accessor page = 1;
   /** How the highlighted item came to be highlighted; nothing once the user has chosen something. */
   reachedBy: "opening" | "typing" | "keys" | "pointer" | undefined;
+  /** What has been typed where only lines can be chosen. */
+  #letters = { text: "", at: 0 };
 
   constructor(
     readonly field: ListOwner,
@@ -132,15 +138,23 @@ export class OpenList {
     this.highlighted = this.rows[clamp(index, 0, this.rows.length - 1)]?.item;
   }
 
-  /** Goes to the next line that starts with a character. */
+  /** Goes to the line that the letters typed so far are or begin. The same letter again goes on to the next such line. */
   @action
-  goToStart(character: string): void {
+  goToStart(letter: string): void {
+    const before = this.#lettersBefore;
+    const text = before + letter;
+    const isAgain = text === letter.repeat(text.length);
+    this.#letters = { text, at: clock.now() };
     this.reachedBy = "keys";
-    const after = this.highlightedIndex + 1;
-    const inOrder = [...this.rows.slice(after), ...this.rows.slice(0, after)];
-    const isWanted = ({ item }: ListRow) =>
-      searchable(this.field.itemText(item)).startsWith(searchable(character));
-    this.highlighted = inOrder.find(isWanted)?.item ?? this.highlighted;
+    // A line that begins otherwise is none that was meant.
+    this.highlighted =
+      this.#startingWith(text, before ? 0 : 1) ?? (isAgain ? this.#startingWith(letter, 1) : undefined);
+  }
+
+  /** Whether a blank goes on with what is being typed. */
+  get takesBlank(): boolean {
+    const before = this.#lettersBefore;
+    return before !== "" && this.#startingWith(`${before} `, 0) !== undefined;
   }
 
   /** The pointer is over an item. */
@@ -149,6 +163,22 @@ export class OpenList {
     if (this.highlighted === item) return;
     this.highlighted = item;
     this.reachedBy = "pointer";
+  }
+
+  get #lettersBefore(): string {
+    const { text, at } = this.#letters;
+    return clock.now() - at < LETTERS_APART ? text : "";
+  }
+
+  /** The item of exactly this text, else the first that begins with it, so many lines from the highlighted one on. */
+  #startingWith(text: string, steps: number): ListItem | undefined {
+    const { itemText } = this.field;
+    const start = Math.max(this.highlightedIndex + steps, 0);
+    const items = [...this.rows.slice(start), ...this.rows.slice(0, start)].map(({ item }) => item);
+    const wanted = searchable(text);
+    return (
+      findByText(items, text, itemText) ?? items.find((item) => searchable(itemText(item)).startsWith(wanted))
+    );
   }
 
   /** The item whose whole text was typed, else the first. */
