@@ -38,6 +38,7 @@ function page(items: Settings[], given: Settings = {}) {
 test("a form prepares what stands on its pages before that sets itself up, and receives its events", () => {
   const heard: unknown[] = [];
   const form: Initializer = {
+    isReadOnly: false,
     initComponent: (component) => component.is("lamp") && component.set({ colour: "red" }),
     hear: (_, event) => heard.push(event),
   };

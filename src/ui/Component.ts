@@ -32,6 +32,8 @@ export const componentHooks: {
 
 /** What a form does with everything that stands on its pages. */
 export interface Initializer {
+  /** The form is only shown: what its components report changes nothing. */
+  readonly isReadOnly: boolean;
   /** Called before a component sets itself up: what it sets is as if the component had been given it. */
   initComponent(component: Component): void;
   /** Receives every event that no listener of the component itself has stopped. Returning false stops it, too. */

@@ -123,7 +123,7 @@ export class BlockTable extends settings(blockSettings, Component) {
     }
     this.setValue(value);
     this.value = true;
-    // Later: a rule may yet lock the table.
+    // Later: the pages are still being made.
     if (this.#isIrregular(value)) this.tellLater("all");
   }
 
@@ -333,9 +333,9 @@ export class BlockTable extends settings(blockSettings, Component) {
     return {};
   }
 
-  /** Everything in the table may have changed. */
+  /** Everything in the table may have changed, also while nobody can type in it: the document follows. */
   protected tellUpdate(): void {
-    if (this.isReadOnly) return;
+    if (this.isUnreadable) return;
     const before = this.#told;
     this.#told = [...this.source.records];
     this.fire("update", before);

@@ -85,7 +85,7 @@ export class ChemicalTable extends settings(chemicalSettings, BlockTable) {
 
   protected override gridSettings(): Partial<GridSettings<BlockRow>> {
     return {
-      selection: new CellSelection({ columnSelect: true, extensible: !this.isReadOnly }),
+      selection: new CellSelection({ columnSelect: true, extensible: true }),
       groupHeader: ({ value }) => String(value || "(no method)"),
     };
   }

@@ -127,7 +127,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   override saveMetaData(): void {
-    if (this.isReadOnly) return;
+    if (this.isUnreadable) return;
     this.fire("settingchange", "-format", this.format);
     this.fire("settingchange", "-defectiveCount", this.defectiveCount);
     this.fire("settingchange", "-sampleCount", this.sampleCount);
@@ -139,7 +139,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     const rows = Array.isArray(value) ? (value as readonly Row[]) : [];
     const entries = rows.flatMap((row) => entriesOf(row, this.itemsName));
     const longest = entries.reduce((most, entry) => Math.max(most, measurementsOf(entry).length), 0);
-    if (longest > 0) this.blockSize = this.isReadOnly ? longest : Math.max(longest, this.blockSize);
+    if (longest > 0) this.blockSize = this.form?.isReadOnly ? longest : Math.max(longest, this.blockSize);
   }
 
   /**

@@ -65,16 +65,19 @@ test("a cell is stored under the place of its block, and defective samples are c
   expect(stored()).toMatchObject({ "0.sizes.1.measurements.1._": 0.51, defectiveCount: 2, sampleCount: 6 });
 });
 
-test("a formula's result shows at once, also in a block or a new row, and what follows from it is counted", () => {
-  const rows = [measured("Chest", { S: [0.3], M: [0.1] })];
-  const { form, table, stored } = open<MeasurementTable>("measurementtable", rows);
-  form.values.setValue("t.0.uppTol", 0.2, true);
-  form.values.setValue("t.0.sizes.1.spec", 12, true);
-  form.values.setValue("t.1.uppTol", 1, true);
-  const [first, second] = table.source.records.map((row) => row.getData());
-  expect(first).toMatchObject({ uppTol: 0.2, "sizes.{M}.spec": 12, "sizes.{M}.measurements.0._": 0.1 });
-  expect([second, stored().defectiveCount]).toMatchObject([{ uppTol: 1 }, 1]);
-});
+test.each([{}, { readOnly: true }])(
+  "a formula's result shows at once, also in a block or a new row, and what follows from it is counted: %j",
+  (settings) => {
+    const rows = [measured("Chest", { S: [0.3], M: [0.1] })];
+    const { form, table, stored } = open<MeasurementTable>("measurementtable", rows, settings);
+    form.values.setValue("t.0.uppTol", 0.2, true);
+    form.values.setValue("t.0.sizes.1.spec", 12, true);
+    form.values.setValue("t.1.uppTol", 1, true);
+    const [first, second] = table.source.records.map((row) => row.getData());
+    expect(first).toMatchObject({ uppTol: 0.2, "sizes.{M}.spec": 12, "sizes.{M}.measurements.0._": 0.1 });
+    expect([second, stored()]).toMatchObject([{ uppTol: 1 }, { defectiveCount: 1, sampleCount: 6 }]);
+  },
+);
 
 test("what was typed into a cell and refused is there again in another layout, and after a reload", () => {
   const rows = [measured("Chest", { S: [1, 2], M: [3, 4] })];
@@ -181,17 +184,23 @@ test("rows of several documents get a place for each block", async () => {
 test.each([
   ["the template", { readOnly: true }, {}],
   ["a rule", {}, { conditionalStyles: [{ rule: "true", fields: ["t"], config: { readOnly: true } }] }],
-])("a table that %s locks invents no results", async (_who, settings, template) => {
-  const rows = [tested("Lead", "X", [1]), { parameter: "Zinc" }];
-  const { form, table } = open(
-    "chemicaltesttable",
-    rows,
-    { blockDefaultValue: -1, ...settings },
-    { template },
-  );
-  await clock.advance(10);
-  expect([form.changes.count, table.source.records[1].get("samples.{A}._")]).toEqual([0, undefined]);
-});
+])(
+  "a table that %s locks has a place for each sample, and invents no results",
+  async (_who, settings, template) => {
+    const rows = [tested("Lead", "X", [1]), { parameter: "Zinc" }];
+    const { stored, table } = open(
+      "chemicaltesttable",
+      rows,
+      { blockDefaultValue: -1, ...settings },
+      { template },
+    );
+    await clock.advance(10);
+    expect([stored()["1.samples.0.name"], table.source.records[1].get("samples.{A}._")]).toEqual([
+      "A",
+      undefined,
+    ]);
+  },
+);
 
 test("a new row leaves a field alone whose key begins like the table's", () => {
   const { table, stored } = open("matrixtable", [], {}, { data: { "t.0.label": "A", "t-note": "Mine" } });
@@ -315,77 +324,80 @@ test("rows in groups are moved and removed as they are shown", async () => {
   end();
 });
 
-test("a matrix gives a chart its blocks; opening the document again writes nothing", async () => {
-  const chart = { xtype: "measurementtable", key: "t" };
-  const matrix = { xtype: "matrixtable", key: "m" };
-  const template = { repeaters: [{ from: "m", to: ["t"] }] };
-  const openBoth = (data: Row) => {
-    const form = openTestForm([matrix, chart], { template, data });
-    const source = form.find<MatrixTable>("m");
-    source.fire("afterrender");
-    return { ...form, source, target: form.find<MeasurementTable>("t") };
-  };
-  const first = openBoth({
-    ...Object.fromEntries(
-      entries("m.0", {
-        label: "A",
-        items: [
-          { name: "x", _: 2 },
-          { name: "y", _: 0 },
-        ],
-      }),
-    ),
-    ...Object.fromEntries(
-      entries("m.1", {
-        label: "B",
-        items: [
-          { name: "x", _: 1 },
-          { name: "y", _: 3 },
-        ],
-      }),
-    ),
-  });
-  await clock.advance(10);
-  const { target, document } = first;
-  expect(target.blocks.map((block) => [block, target.sizeOf(block)])).toEqual([
-    ["A | x", 2],
-    ["B | x", 1],
-    ["B | y", 3],
-  ]);
-  expect([target.blockSize, document.getValue("t-sampleCount")]).toEqual([3, 6]);
-  target.source.records[0].set({ "sizes.{B | y}.measurements.2._": 1 });
-
-  const data = Object.fromEntries(document.data.map(({ k, v }) => [k, v]));
-  const again = openBoth(data);
-  await clock.advance(10);
-  expect([again.target.sizeOf("B | x"), again.form.changes.count]).toEqual([1, 0]);
-
-  // A count that was a slip gives back what it has left out.
-  const last = "t.0.sizes.2.measurements.2._";
-  for (const [count, expected] of [
-    [2, null],
-    [3, 1],
-  ]) {
-    again.source.source.records[1].set({ "items.{y}._": count });
+test.each([false, true])(
+  "a matrix gives a chart its blocks; opening the document again writes nothing (locked: %s)",
+  async (readOnly) => {
+    const chart = { xtype: "measurementtable", key: "t", readOnly };
+    const matrix = { xtype: "matrixtable", key: "m" };
+    const template = { repeaters: [{ from: "m", to: ["t"] }] };
+    const openBoth = (data: Row) => {
+      const form = openTestForm([matrix, chart], { template, data });
+      const source = form.find<MatrixTable>("m");
+      source.fire("afterrender");
+      return { ...form, source, target: form.find<MeasurementTable>("t") };
+    };
+    const first = openBoth({
+      ...Object.fromEntries(
+        entries("m.0", {
+          label: "A",
+          items: [
+            { name: "x", _: 2 },
+            { name: "y", _: 0 },
+          ],
+        }),
+      ),
+      ...Object.fromEntries(
+        entries("m.1", {
+          label: "B",
+          items: [
+            { name: "x", _: 1 },
+            { name: "y", _: 3 },
+          ],
+        }),
+      ),
+    });
     await clock.advance(10);
-    expect(again.document.getValue(last)).toBe(expected);
-  }
+    const { target, document } = first;
+    expect(target.blocks.map((block) => [block, target.sizeOf(block)])).toEqual([
+      ["A | x", 2],
+      ["B | x", 1],
+      ["B | y", 3],
+    ]);
+    expect([target.blockSize, document.getValue("t-sampleCount")]).toEqual([3, 6]);
+    target.source.records[0].set({ "sizes.{B | y}.measurements.2._": 1 });
 
-  again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
-  await clock.advance(10);
-  expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 1_000_000]);
-  expect(again.document.getValue("t-sampleCount")).toBe(1_000_002);
+    const data = Object.fromEntries(document.data.map(({ k, v }) => [k, v]));
+    const again = openBoth(data);
+    await clock.advance(10);
+    expect([again.target.sizeOf("B | x"), again.form.changes.count]).toEqual([1, 0]);
 
-  again.source.source.remove(again.source.source.records[1]);
-  again.source.source.records[0].set({ "items.{x}._": 5 });
-  await clock.advance(10);
-  expect(again.document.getValue("t-sampleCount")).toBe(5);
-  expect(again.document.data.filter(({ k }) => k.startsWith("t.0.sizes.1"))).toEqual([]);
+    // A count that was a slip gives back what it has left out.
+    const last = "t.0.sizes.2.measurements.2._";
+    for (const [count, expected] of [
+      [2, null],
+      [3, 1],
+    ]) {
+      again.source.source.records[1].set({ "items.{y}._": count });
+      await clock.advance(10);
+      expect(again.document.getValue(last)).toBe(expected);
+    }
 
-  for (const row of again.source.source.records) row.set({ "items.{x}._": null, "items.{y}._": null });
-  await clock.advance(10);
-  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 5]);
-});
+    again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
+    await clock.advance(10);
+    expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 1_000_000]);
+    expect(again.document.getValue("t-sampleCount")).toBe(1_000_002);
+
+    again.source.source.remove(again.source.source.records[1]);
+    again.source.source.records[0].set({ "items.{x}._": 5 });
+    await clock.advance(10);
+    expect(again.document.getValue("t-sampleCount")).toBe(5);
+    expect(again.document.data.filter(({ k }) => k.startsWith("t.0.sizes.1"))).toEqual([]);
+
+    for (const row of again.source.source.records) row.set({ "items.{x}._": null, "items.{y}._": null });
+    await clock.advance(10);
+    expect([again.target.blocks, again.target.blockSize]).toEqual([[], 5]);
+  },
+);
 
 test("whatever a matrix calls its rows, and however many pieces it counts, what was measured stays with them", async () => {
   const random = randomFrom(7);

@@ -95,7 +95,8 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
 
   get corner(): Corner | undefined {
     const { bounds } = this;
-    if (!bounds || !this.settings.extensible) return undefined;
+    const isLocked = this.#grid?.settings.owner?.isReadOnly;
+    if (!bounds || !this.settings.extensible || isLocked) return undefined;
     const row = this.#grid?.rows.all[bounds.bottom].key ?? "";
     return { row, column: this.#shownColumns[bounds.right].id };
   }
