@@ -1,8 +1,11 @@
 import type { DataEntry } from "../entries/DataEntry";
 import type { DocumentData } from "../entries/DocumentData";
 import { rowUnder } from "../entries/dataKeys";
+import { separators } from "../numbers/numberFormat";
+import { measuredNumbers } from "../templates/controlTypes";
 import { childrenOf, type PageComponent } from "../templates/PageComponent";
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { valueOfType } from "../values/valueOfType";
 import { isInMoreRows, keyInRow, outerRow } from "./rowsOfKeys";
 import type { Sources } from "./Sources";
 
@@ -92,8 +95,14 @@ export function readMeasurements(
 ): StoredRow[] {
   const rows: unknown[] = [];
   for (const { k, v } of document.getRecords(row === undefined ? dataKey : `${dataKey}.${row}`, true))
-    if (k[dataKey.length] === ".") put(rows, k.slice(dataKey.length + 1).split("."), v);
+    if (k[dataKey.length] === ".") put(rows, k.slice(dataKey.length + 1).split("."), measuredValue(k, v));
   return rows as StoredRow[];
+}
+
+/** A limit can come from a text field, or from a designer who writes numbers in another way. */
+function measuredValue(dataKey: string, stored: unknown): unknown {
+  const isNumber = measuredNumbers.has(dataKey.slice(dataKey.lastIndexOf(".") + 1));
+  return isNumber ? valueOfType(stored, "number", { marks: separators }) : stored;
 }
 
 function keyedColumns(columns: readonly PageComponent[]): (PageComponent & { key: string })[] {

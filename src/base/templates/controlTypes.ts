@@ -90,7 +90,7 @@ const chemicalTests: StoredValue[] = [
   { key: ".sign", name: ".Sign", type: "string" },
   { key: ".limit", name: ".Limit", type: "number" },
   { key: ".samples.name", name: ".Samples.Name", type: "string" },
-  { key: ".samples.limit", name: ".Samples.Limit", type: "string" },
+  { key: ".samples.limit", name: ".Samples.Limit", type: "number" },
   { key: ".samples._", name: ".Samples.Value", type: "number" },
 ];
 
@@ -102,6 +102,13 @@ const matrix: StoredValue[] = [
   { key: ".items.name", name: ".Items.Name", type: "string" },
   { key: ".items._", name: ".Items.Value", type: "number" },
 ];
+
+/** What holds a number in the rows of measurement tables, such as "uppTol", and "_" in each of their blocks. */
+export const measuredNumbers: ReadonlySet<string> = new Set(
+  [...measurements, ...chemicalTests, ...matrix]
+    .filter(({ key, type }) => type === "number" && key.startsWith("."))
+    .map(({ key }) => key.slice(key.lastIndexOf(".") + 1)),
+);
 
 const field: ControlType = { isFormField: true, proposals: ["value", "checked"] };
 /** Nobody fills it in: it belongs to the page, as labels do. */

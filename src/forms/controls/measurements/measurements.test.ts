@@ -137,6 +137,14 @@ test.each([
   expect(table.isOutOfSpec(-99, table.getSpecKey("S"), row)).toBe(false);
 });
 
+test("numbers that came as texts count: another field held them, or a designer who writes them in another way", () => {
+  const row = measured("Chest", {}, { uppTol: "0,2", sizes: [{ name: "S", measurements: [{ _: "0.3" }] }] });
+  expect(open<MeasurementTable>("measurementtable", [row]).table.defectiveCount).toBe(1);
+  const samples = [{ name: "A", limit: "0,5", _: 4 }];
+  const { table } = open<ChemicalTable>("chemicaltesttable", [{ samples }], { limitPerValue: true });
+  expect(table.isOverLimit(4, "A", table.source.records[0])).toBe(true);
+});
+
 test("rows that lack blocks are stored anew, regular ones and those only looked at never", async () => {
   const regular = [measured("Chest", { S: [1] }), measured("Length", { S: [1] })];
   const irregular = [regular[0], { mp: "Length" }];
