@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { withoutNoise } from "../../src/base/numbers/decimals.ts";
+import { plus, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
@@ -69,7 +69,12 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
-    ...words.map((word) => anyOf([values.holds(word), ...asStored(word, marks, values)])),
+    ...words.map((word) => {
+      const stored = storedNumber(word, marks);
+      // A whole one has to be all of a value: the 12 of "12.00" stands in many texts.
+      const asStored = stored === undefined ? [] : [values.holds(stored, !stored.includes("."))];
+      return anyOf([values.holds(word), ...asStored]);
+    }),
     ...fieldConditions(access, values, query),
   );
 }
@@ -79,14 +84,11 @@ function saysAnything(word: string): boolean {
   return /[^*]/.test(word);
 }
 
-/**
- * A number is also looked for as documents store it: 7654.5 is found by "7,654.50", or by "7.654,50". A whole one has to be all of
- * a value: the 12 of "12.00" stands in many texts.
- */
-function asStored(word: string, marks: NumberMarks, values: FormSearch): Sql[] {
-  const hasMarks = word.includes(marks.decimal) || word.includes(marks.thousands);
-  const stored = String((hasMarks && parseNumber(word, marks)) || word);
-  return stored === word ? [] : [values.holds(stored, !stored.includes("."))];
+/** A number as documents store it, where that is another text: 7654.5 for "7,654.50", or for "7.654,50". */
+function storedNumber(text: string, marks: NumberMarks): string | undefined {
+  const hasMarks = text.includes(marks.decimal) || text.includes(marks.thousands);
+  const number = hasMarks ? parseNumber(text, marks) : undefined;
+  return number === undefined || String(number) === text ? undefined : String(number);
 }
 
 /** A company's own documents are found by whom they are shared with, all others only by whom they come from. */
@@ -103,8 +105,9 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): 
 }
 
 /** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
-function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
+function fieldConditions({ store, caller }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
   const templates = (query.template ?? []).flatMap((templateId) => store.templates.get(templateId) ?? []);
+  const marks = numberMarksOf(caller.user);
   const byField = new Map<string, Sql[]>();
   for (const condition of query.fieldValues ?? []) {
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
@@ -113,7 +116,10 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const owner = key.endsWith(NAME) ? key.slice(0, -NAME.length) : key;
     const fits = [
       ...placesOfValue(key).map((place) =>
-        values.onField(place, hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*")),
+        values.onField(
+          place,
+          hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*", marks),
+        ),
       ),
       ...placesOfChoice(field, wanted).map((place) =>
         values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
@@ -164,16 +170,28 @@ function placesOfChoice({ key, component }: Field, label: string): { key: string
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */
-function hasFieldValue(texts: FormTexts, { key, type, component }: Field, wanted: string): Sql {
+function hasFieldValue(
+  texts: FormTexts,
+  { key, type, component }: Field,
+  wanted: string,
+  marks: NumberMarks,
+): Sql {
   const [from, to = from] = wanted.split("--");
-  if ((type && !ordered.includes(type)) || wanted.includes("*")) return texts.hasValue(key, wanted);
-  if (type === "number") {
-    // A result has more decimals than its field shows, and is found by what one reads there.
-    const unseen = component ? 0.499999 * 10 ** -placesOf(component) : 0;
-    const [least, most] = [boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE)];
-    return texts.hasNumberBetween(key, least - unseen, most + unseen);
+  const isOrdered = type ? ordered.includes(type) : wanted.includes("--");
+  if (!isOrdered || wanted.includes("*")) {
+    // A text can be the result of a formula, which shows its number with the reader's marks.
+    const stored = storedNumber(wanted, marks);
+    return anyOf([wanted, ...(stored ? [stored] : [])].map((text) => texts.hasValue(key, text)));
   }
-  return type || wanted.includes("--") ? texts.hasValueBetween(key, from, to) : texts.hasValue(key, wanted);
+  if (type !== "number") return texts.hasValueBetween(key, from, to);
+  const bounds = [boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE)] as const;
+  return texts.hasNumberBetween(key, ...(component ? heldWithin(bounds, placesOf(component)) : bounds));
+}
+
+/** A result has more decimals than its field shows, and is found by what one reads there: halves lead away from zero. */
+function heldWithin([least, most]: readonly [number, number], places: number): [number, number] {
+  const [half, lessThanHalf] = [0.5, 0.499999].map((part) => part * 10 ** -places);
+  return [plus(least, least > 0 ? -half : -lessThanHalf), plus(most, most < 0 ? half : lessThanHalf)];
 }
 
 function boundOf(text: string, open: number): number {

@@ -224,12 +224,14 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
     { k: "mass", v: 77.4125 },
     { k: "loss", v: 0.1 * 0.7 },
     { k: "price", v: 98765 },
+    { k: "remark", v: 12.25 },
+    { k: "rest", v: 0 },
   ];
   const { formId } = (await create(examples.admin, { data })).json;
   const analyst = await TestClient.signedIn(examples.server.address, "analyst@vexo.example");
   const values = ["lot:0.3", `lot:${0.1 + 0.2}`, "sample:1234567890123456"];
-  const filters = values.map((value) => `template=${inspectionId}&fieldValues=${value}`);
-  for (const query of [...filters, "search=77,4125", "search=0,07"])
+  const filters = [...values, "remark:12,25"].map((value) => `template=${inspectionId}&fieldValues=${value}`);
+  for (const query of [...filters, "search=77,4125", "search=0,07", "search=0,00 98765"])
     expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
   for (const [number, count] of [
     ["77.41250", 1],
@@ -244,28 +246,34 @@ test("results are found by the decimals that their field shows, chosen buttons b
   const buttons = [{ xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" }];
   const items = [
     { xtype: "numberfield", key: "total" },
+    { xtype: "numberfield", key: "share", decimalPrecision: 1 },
     { xtype: "radiogroup", key: "verdict", shallow: true, items: buttons },
   ];
   const keyMap = [
     { key: "total", type: "number" },
+    { key: "share", type: "number" },
     { key: "verdict", type: "string" },
   ];
   const { templateId } = (await admin.post("template/", { name: "Bill", pages: [{ items }], keyMap })).json;
-  const entries = { total: 1981.56753795, verdict: "no" };
+  const entries = { total: 1981.56753795, share: 12.25, verdict: "no" };
   const add = (values: object) =>
     admin.post("form/", { templateId, data: Object.entries(values).map(([k, v]) => ({ k, v })) });
   await add(entries);
-  await add({ verdict: "failed", bad: true }); // by the former name of its button
+  await add({ verdict: "failed", bad: true, share: -12.25 }); // by the former name of its button
   const found = async (value: string) =>
     (await admin.get(`form/?template=${templateId}&fieldValues=${value}`)).json.forms.length;
   const values = [
     "total:1981.57",
     "total:1981.56",
     "total:1981.57--",
+    "share:12.3",
+    "share:12.2",
+    "share:-12.3",
+    "share:-12.2",
     "verdict:not passed",
     "verdict:passed",
   ];
-  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 2, 0]);
+  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0]);
 });
 
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
