@@ -6,12 +6,22 @@ import { isRepeated, outerRow, partAround } from "../../base/calculation/rowsOfK
 import { bindRule, namesOf, type RuledField } from "../../base/calculation/rules";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
+import type { BaseField } from "../../ui/fields/BaseField";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
 import type { OpenForm } from "./OpenForm";
 
-/** Lets the rules of a template decide how components look and what they let the user do. */
+/** What a rule takes away from whoever types in its target, or in something there. */
+const locks = ["hidden", "readOnly", "disabled"];
+
+/**
+ * Lets the rules of a template decide how components look and what they let the user do. Nobody's field is hidden or
+ * locked while they type in it: "1" may become "12". Such rules wait until it is left.
+ */
 export class ConditionalStyles {
+  /** The field that has reported a change last. */
+  #changed: BaseField | undefined;
+  readonly #waiting = new Set<RuledField>();
   readonly #index = new NameIndex<RuledField>((ruled) =>
     this.form.inputs.readsOwnRowOnly(namesOf(ruled), ruled.field),
   );
@@ -56,6 +66,26 @@ export class ConditionalStyles {
     }
   }
 
+  onChange(field: BaseField): void {
+    this.#changed = field;
+  }
+
+  onLeave(): void {
+    if (this.#waiting.size === 0) return;
+    this.form.values.flush(); // what was typed last counts
+    this.form.changes.during(() => this.applyWaiting());
+  }
+
+  /** What was typed counts as it is. */
+  applyWaiting(): void {
+    const waiting = [...this.#waiting];
+    this.#waiting.clear();
+    this.#changed = undefined;
+    this.form.changes.follow(() => {
+      for (const ruled of waiting) this.#apply(ruled);
+    });
+  }
+
   #register(ruled: RuledField): void {
     const { inputs, repeaters } = this.form;
     const names = namesOf(ruled);
@@ -72,20 +102,30 @@ export class ConditionalStyles {
   #apply(ruled: RuledField, touchedRows = RowSet.all(), path = ""): void {
     const { calculationEngine, deferredRows, fields, inputs } = this.form;
     if (!calculationEngine.isValid()) return;
-    const { rule, field } = ruled;
+    const { field } = ruled;
     const rows = isRepeated(field) ? deferredRows.madeOf(field, touchedRows) : RowSet.all();
     for (const [key, expression] of bindRule(ruled, inputs, fields.keysOf(field, rows), rows)) {
-      if (key.startsWith(path)) this.#applyAt(key, rule, expression);
+      if (key.startsWith(path)) this.#applyAt(key, ruled, expression);
     }
   }
 
-  #applyAt(key: string, rule: RuledField["rule"], expression: BoundExpression): void {
+  #applyAt(key: string, ruled: RuledField, expression: BoundExpression): void {
+    const { rule } = ruled;
     const target = this.form.fields.getFieldOrTable(key);
     if (!target) return;
+    if (locks.some((name) => name in (rule.config ?? {})) && this.#isTypedIn(target)) {
+      this.#waiting.add(ruled);
+      return;
+    }
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
     const parts = key.split(".");
     if (result) target.setConditionalProperties(rule, result, parts, this.#linkedTo(target, key));
     else target.resetConditionalProperties(rule, parts);
+  }
+
+  #isTypedIn(target: Component): boolean {
+    const field = this.#changed;
+    return Boolean(field?.isTypedIn && (field === target || field.up((around) => around === target)));
   }
 
   #linkedTo(target: Component, key: string): Component | undefined {

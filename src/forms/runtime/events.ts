@@ -90,10 +90,14 @@ const comboEvents: Handlers<ComboBox> = {
 
 const fieldEvents: Handlers<BaseField> = {
   change(form, field, value) {
+    form.styles.onChange(field);
     if (controlType(field.type).isFormField) form.values.onFieldChange(field, value);
     form.refusedTexts.onChange(field);
   },
-  blur: (form, field) => form.refusedTexts.onLeave(field),
+  blur(form, field) {
+    form.refusedTexts.onLeave(field);
+    form.styles.onLeave();
+  },
 };
 
 const commonEvents: Handlers<Component> = {

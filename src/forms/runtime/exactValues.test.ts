@@ -14,6 +14,7 @@ import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import type { Table } from "../controls/tables/Table";
 import type { TableRow } from "../controls/tables/TableRow";
+import { ExitCheck } from "./ExitCheck";
 import { openTestForm } from "./testing/openTestForm";
 
 const clock = new ManualClock();
@@ -155,6 +156,37 @@ test("after midnight, all rows of a table and all rules go by the new day once s
   }
   expect(stored()).toMatchObject({ "t.0.left": "past", "t.1.left": "today" });
 });
+
+test.each([
+  { target: "left", config: { readOnly: true } },
+  { target: "left", config: { disabled: true } },
+  { target: "_rows", config: { hidden: true } },
+  { target: "rows.", config: { hidden: true } },
+])(
+  "a rule locks or hides $target with $config when it is left, not while somebody types in it",
+  async ({ target, config }) => {
+    const left = { xtype: "numberfield", key: "left" };
+    const field = target === "left" ? "left" : "rows.0.left";
+    const conditionalStyles = [{ rule: `{${field}} > 0 && {${field}} < 5`, fields: [target], config }];
+    const components = [left, { ...panelOf("rows"), items: [{ xtype: "container", items: [left] }] }];
+    const template = { conditionalStyles };
+    const { find, form, stored } = open([{ xtype: "container", itemId: "_rows", items: components }], {
+      template,
+    });
+    const typed = find<BaseField>(field);
+    const isOpen = () => !(typed.isReadOnly || typed.isDisabled || typed.isHidden);
+    typed.enter();
+    for (const text of ["1", "12"]) {
+      typed.enterText(text);
+      await clock.advance(500);
+      expect(isOpen()).toBe(true);
+    }
+    typed.enterText("1.5");
+    typed.leave();
+    expect([stored()[field], isOpen()]).toEqual([1.5, false]);
+    expect(new ExitCheck(form).run()).toBeUndefined();
+  },
+);
 
 test("a total of texts is the same for everybody, also where others have written them with a decimal comma", () => {
   const columns = [{ xtype: "gridcol", key: "share", summaryType: "sum" }];

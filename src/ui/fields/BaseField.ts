@@ -130,6 +130,11 @@ export class BaseField extends settings(fieldSettings, Component) {
     else this.#takeText(); // a timer would come after the next key
   }
 
+  /** The user has typed something, and may go on. */
+  get isTypedIn(): boolean {
+    return this.hasFocus && this.typedText !== undefined;
+  }
+
   /** What was typed and the field has yet to take: it stands for no value and is to be mended, or typing goes on. */
   get openText(): string | undefined {
     return this.isTaken ? undefined : this.typedText;

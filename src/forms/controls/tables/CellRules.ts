@@ -93,9 +93,8 @@ export class CellRules {
     runInAction(() => {
       if (isHidden) this.#hiddenRows.set(row.key, true);
       else this.#hiddenRows.delete(row.key);
-      const { rows, editing } = this.table.grid;
-      // Not one of the user's own filters: it stays when those are cleared. Nobody's row goes while they type in it.
-      rows.filters.set("rules", (each) => !this.hides(each as TableRow) || editing.edit?.record === each);
+      // Not one of the user's own filters: it stays when those are cleared.
+      this.table.grid.rows.filters.set("rules", (each) => !this.hides(each as TableRow));
     });
   }
 }

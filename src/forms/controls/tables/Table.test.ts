@@ -250,6 +250,7 @@ test("a row that a rule hides by what is typed in it goes when its cell is left,
   const [, second, third] = table.source.records;
   grid.editing.follow(); // as where it is drawn
   grid.editing.start(second, column(table, "qty"));
+  grid.editing.edit?.field.enter();
   for (const text of ["6", "60"]) {
     grid.editing.edit?.field.enterText(text);
     await clock.advance(500);

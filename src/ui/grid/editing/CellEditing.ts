@@ -160,6 +160,7 @@ export class CellEditing<R extends Entity> {
     }
     this.edit = undefined;
     this.#write(record, [change]);
+    field.leave();
     return true;
   }
 
