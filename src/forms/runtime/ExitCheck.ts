@@ -32,12 +32,13 @@ export class ExitCheck {
 
   /** False stops the exit, also from pages that are being replaced. Whoever wants to submit is notified each time of what stands in the way. */
   run({ submits = false } = {}): false | undefined {
-    const { mode, changes, document, isLeft } = this.form;
+    const { mode, changes, document, isLeft, styles } = this.form;
     if (isLeft) return false;
     this.forget();
     this.form.takeTyped();
-    const wasWarned = this.#warnedAt === changes.count;
-    if (mode !== "enabled" || (wasWarned && !submits)) return;
+    if (mode !== "enabled") return;
+    changes.during(() => styles.applyWaiting()); // and all that follows from another day
+    if (this.#warnedAt === changes.count && !submits) return;
 
     const fault = changes.during(() => this.#checkPages());
     this.form.flush(); // fields have taken what was half typed

@@ -188,6 +188,17 @@ test.each([
   },
 );
 
+test("after midnight, a document is checked by the new day, although nothing was entered", async () => {
+  const until = formatDate(new Date(clock.now()), "Y-m-d");
+  const conditionalStyles = [
+    { rule: `now() > '${until}'`, fields: ["reason"], config: { allowBlank: false } },
+  ];
+  const { form } = open([{ xtype: "textfield", key: "reason" }], { template: { conditionalStyles } });
+  expect(new ExitCheck(form).run({ submits: true })).toBeUndefined();
+  await clock.advance(24 * 3_600_000);
+  expect(new ExitCheck(form).run({ submits: true })).toBe(false);
+});
+
 test("a total of texts is the same for everybody, also where others have written them with a decimal comma", () => {
   const columns = [{ xtype: "gridcol", key: "share", summaryType: "sum" }];
   const data = { "t.0.share": "1,5", "t.1.share": "2,25", "t-share-sum": 3.75 };
