@@ -3,18 +3,19 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
-import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
+import { filledIn, keysFilledIn } from "../contents/filledIn.ts";
 import { keyMapper, mergeForms, partsIn } from "../contents/mergeForms.ts";
 import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
+import { partnerAs } from "../templates/viewTemplate.ts";
 import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
 import { markersIn, mergeFor } from "./contentsFor.ts";
@@ -79,7 +80,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
   const readers = { partnerIds, begunWith, succession };
   const { contents, merged: all, givesWay } = mergeFor(access, sources, wanted, readers);
-  const merged = isReplacing || createRemote ? all : withoutFilledIn(all, relation, target);
+  const merged = isReplacing ? all : withoutFilledIn(all, relation, target);
   const tags = givesWay ? Object.keys(succession?.taggedBy ?? {}) : [];
   if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
     throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
@@ -96,12 +97,16 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     data: givesWay ? prefillData.filter(({ k }) => restriction.isOpen(k)) : prefillData,
     files: [],
   };
-  const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
+  const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
+  const { files, rowNames, groups, samples } = merged;
+  const copied = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
+  const company = partnerAs(store, caller, target.tenantId);
+  const beginning = { user: caller.user, company, parentIds };
+  const taken = [...copied, ...filledIn({ data: copied, files, begunWith }, target, beginning)];
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   // With what stays behind: results that follow from it are others now.
   const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
   const first = isWhole ? merged : mergeForms({ ...wanted, sources: [firstContents(sources[0].content)] });
-  const { files, rowNames, groups, samples } = merged;
   const begun = { files, rowNames, begunWith, calculated };
   const mapKey = keyMapper(relation, target, pluck);
   const attached = isReplacing
@@ -120,7 +125,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     title: titleOf(target, data),
     lastChange: now,
     sortDate: now,
-    parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [],
+    parentIds,
     replaceFormIds: isReplacing ? formIds : [],
     divs: dividersFor(access, sources),
     tags: [],
@@ -155,16 +160,15 @@ function dividersFor(access: FormAccess, sources: Form[]): string[] {
   return own.find(({ content }) => content.divs.length)?.content.divs ?? [];
 }
 
-/** A document that stands beside its origins fills in its own number, day and user, unless the relation maps them one by one. */
+/** A document that stands beside its origins has its own number, day and user, unless the relation maps them one by one. */
 function withoutFilledIn<T extends Pick<FormContent, "data">>(
   values: T,
   { map }: MergeRelation,
-  { keyMap }: Template,
+  target: Template,
 ): T {
-  const mapped = new Set(map.map(({ targetKey }) => targetKey));
-  const isFilledIn = ({ key, properties }: KeyMapRow) => properties?.autofill && !mapped.has(key);
-  const filledIn = new Set(keyMap.filter(isFilledIn).map(({ key }) => key));
-  return { ...values, data: values.data.filter(({ k }) => !filledIn.has(removeKeyIndices(k))) };
+  const filled = keysFilledIn(target);
+  for (const { targetKey } of map) filled.delete(targetKey);
+  return { ...values, data: values.data.filter(({ k }) => !filled.has(removeKeyIndices(k))) };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

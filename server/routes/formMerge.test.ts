@@ -191,7 +191,8 @@ test("a new document starts with the chosen set, but for the rows and texts that
   const results = ["critical", "major", "minor"].map((k) => ({ k, v: 0 }));
   const supplier = { k: "supplier", v: "NOR" };
   const numbers = ["1.", "2."].map((v, row) => ({ k: `findings.${row}.no`, v }));
-  expect(await make(supplier)).toEqual([place, ...checks, supplier, ...numbers, ...results]);
+  const filledIn = ["date", "inspector"].map((k) => ({ k, v: expect.any(String) }));
+  expect(await make(supplier)).toEqual([place, ...checks, ...filledIn, supplier, ...numbers, ...results]);
 
   map.push({ sourceKey: "findings.defect", targetKey: "findings.defect" });
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });

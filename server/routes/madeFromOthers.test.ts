@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
@@ -270,29 +271,40 @@ test.each([
   },
 );
 
-test("a document beside its origin fills in its own number, unless that is mapped", async () => {
-  const { admin } = examples;
-  const items = ["lot", "id"].map((key) => ({ xtype: "textfield", key, autofill: key === "id" && "nanoid" }));
-  const pages = [{ xtype: "page", items }];
+test("a document beside its origin has its own number, day and maker from the start, unless they are mapped", async () => {
+  const { admin, inspector } = examples;
+  const kinds = { lot: undefined, id: "nanoid", by: "userrealname", day: "date" };
+  const items = Object.entries(kinds).map(([key, autofill]) => {
+    return { xtype: key === "day" ? "datefield" : "textfield", key, autofill };
+  });
+  const row = { xtype: "textfield", key: "no", autofill: "simpleid" };
+  const rows = { xtype: "dynamicpanel", key: "parts", items: [row, { xtype: "textfield", key: "name" }] };
+  const pages = [{ xtype: "page", items: [...items, rows] }];
   const { templateId } = (await admin.post("template/", { pages, ...rebuildDataSchema({ pages }) })).json;
-  const { formId } = (
-    await admin.post("form/", {
-      templateId,
-      data: [
-        { k: "lot", v: 5 },
-        { k: "id", v: "X" },
-      ],
-    })
-  ).json;
+  await admin.post(`template/publish/${templateId}`);
+  const former = ["id", "by", "day", "parts.0.no"].map((k) => ({ k, v: "2020-01-01" }));
+  const data = [{ k: "lot", v: 5 }, ...former, { k: "parts.0.name", v: "Lid" }];
+  const { formId } = (await admin.post("form/", { templateId, data })).json;
   const relation = { templateId, action: copy, mapAllKeys: true, rules: [] };
-  for (const [map, keys] of [
-    [[], ["lot"]],
-    [[{ sourceKey: "id", targetKey: "id" }], ["lot", "id"]],
-  ]) {
-    await admin.put(`template/${templateId}/merge/templates/1`, { ...relation, map });
-    const { form } = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
-    expect(form.data.map(({ k }: DataEntry) => k)).toEqual(keys);
-  }
+  const today = new Date(clock.now()).toISOString().slice(0, 10);
+  for (const createRemote of [false, true])
+    for (const map of [[], [{ sourceKey: "id", targetKey: "id" }]]) {
+      await admin.put(`template/${templateId}/merge/templates/1`, { ...relation, createRemote, map });
+      const { form, forms = [form] } = (
+        await inspector.post("form/merge/", { formIds: [formId], targetId: "1" })
+      ).json;
+      const values = Object.fromEntries(forms[0].data.map(({ k, v }: DataEntry) => [k, v]));
+      const id = map.length ? "2020-01-01" : expect.stringMatching(/^\w{12}$/);
+      const no = expect.stringMatching(/^[A-Z0-9]{8}$/);
+      expect(values).toEqual({
+        lot: 5,
+        id,
+        by: "Minh Tran",
+        day: today,
+        "parts.0.no": no,
+        "parts.0.name": "Lid",
+      });
+    }
 });
 
 test("who makes a document for a partner gives away nothing that they don't see in it themselves", async () => {

@@ -20,15 +20,21 @@ export function viewTemplate(store: Store, caller: Caller, template: Template) {
   const view = { ...shown, ...templateState(store, caller, template) };
   if (tenantId === caller.tenantId) return view;
 
-  const owner = store.tenants.get(tenantId);
-  const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
   return {
     ...view,
-    syncFrom: { clientId: tenantId, name: owner?.name, shortName, codeName },
+    syncFrom: partnerAs(store, caller, tenantId),
     mergeSettings: {},
     mergeTemplates: [],
     syncSettings: [],
   };
+}
+
+/** How the caller's company names the one whose template it uses; nothing for its own. */
+export function partnerAs(store: Store, caller: Caller, tenantId: string) {
+  if (tenantId === caller.tenantId) return undefined;
+  const owner = store.tenants.get(tenantId);
+  const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
+  return { clientId: tenantId, name: owner?.name, shortName, codeName };
 }
 
 /** What can change without an upload, and isn't the same for all callers. It is there without reading all of a template. */

@@ -1,12 +1,12 @@
 import type { DataEntry } from "../base/entries/DataEntry";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { loaded } from "../base/records/records";
+import { detailOf } from "../base/templates/valueFilledIn";
 import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
 import { removeKeyIndices } from "../base/text/strings";
 import { withProgress } from "../core/requests/withProgress";
 import { Account } from "../core/session/Account";
-import { detailOf } from "../core/session/detailOf";
 import { accountOf } from "../core/session/presentOwner";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";

@@ -47,26 +47,36 @@ export class Proposals {
   }
 
   of(document: DocumentContent & BegunDocument): Proposal[] {
-    const fields = this.fieldsIn(document.begunWith ?? "");
-    const proposing = [...fields].flatMap(([key, field]) => {
+    return this.untouched(document, (field) => !isBlank(proposalOf(field))).map(({ place, field }) => {
       const value = proposalOf(field);
-      return isBlank(value) || field.hidden || this.#sources.isTarget(key) ? [] : [{ key, field, value }];
+      const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
+      return { place, value, entries: proposedEntries(named, place, value) };
     });
-    if (!proposing.length) return [];
+  }
+
+  /** Where a document shows such fields in which nobody has entered or emptied anything. */
+  untouched(
+    document: DocumentContent & BegunDocument,
+    isWanted: (field: PageComponent) => boolean,
+  ): { place: string; field: PageComponent }[] {
+    const fields = this.fieldsIn(document.begunWith ?? "");
+    const wanted = [...fields].filter(
+      ([key, field]) => !field.hidden && !this.#sources.isTarget(key) && isWanted(field),
+    );
+    if (!wanted.length) return [];
     // Long documents have most of their values elsewhere.
-    const beginnings = new Set(proposing.map(({ key }) => beginningOf(key)));
+    const beginnings = new Set(wanted.map(([key]) => beginningOf(key)));
     const isNear = (key: string) => beginnings.has(beginningOf(key));
     const data = document.data.filter(({ k }) => isNear(k));
     const files = document.files.filter(({ key }) => isNear(key));
     const stored = new DocumentData({ data, files });
     const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
     const rows = groupBy(new Set(keys.flatMap(rowsAround)), partOf);
-    return proposing.flatMap(({ key, field, value }) => {
-      const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
-      return placesOf(key, fields, rows)
+    return wanted.flatMap(([key, field]) =>
+      placesOf(key, fields, rows)
         .filter((place) => !stored.isCleared(place) && !stored.getRecords(place, true).length)
-        .map((place) => ({ place, value, entries: proposedEntries(named, place, value) }));
-    });
+        .map((place) => ({ place, field })),
+    );
   }
 }
 

@@ -1,9 +1,7 @@
-import { clock } from "../../base/dates/clock";
-import { timestamp } from "../../base/dates/times";
-import { nanoId, simpleId } from "../../base/values/ids";
+import { controlType } from "../../base/templates/controlTypes";
+import { valueFilledIn } from "../../base/templates/valueFilledIn";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Account } from "../../core/session/Account";
-import { detailOf } from "../../core/session/detailOf";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import type { OpenForm } from "./OpenForm";
@@ -16,7 +14,12 @@ export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
   if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
   if (!isOpenToFilling(form, field)) return;
-  const value = valueFor(String(kind), form, field);
+  const beginning = {
+    user: Account.getUser(),
+    company: form.template.syncFrom,
+    parentIds: form.document.parentIds,
+  };
+  const value = valueFilledIn(kind, controlType(field.type).dataType, beginning);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");
   field.setValue(typeof prefix === "string" ? prefix + value : value);
@@ -40,25 +43,5 @@ export function autoFillRows(form: OpenForm, rows: readonly Component[]): void {
     if (row.hidden || row.isDeferred) continue;
     autoFill(form, row);
     autoFillRows(form, row.parts);
-  }
-}
-
-function valueFor(kind: string, form: OpenForm, field: Component): unknown {
-  const user = Account.getUser();
-  switch (kind) {
-    case "date":
-      return field.is("datefield") || field.is("timefield") ? new Date(clock.now()) : timestamp();
-    case "accountcodename":
-      return form.template.syncFrom?.codeName;
-    case "accountshortname":
-      return form.template.syncFrom?.shortName;
-    case "copyindex":
-      return String(form.document.parentIds.length + 1);
-    case "simpleid":
-      return simpleId();
-    case "nanoid":
-      return nanoId();
-    default:
-      return user && detailOf(user, kind);
   }
 }
