@@ -66,6 +66,7 @@ test("values go where the relation sends them, in their rows, and count as edite
       data: [
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
+        { k: "taken out", v: "of the design" },
         { k: "supplier", v: "" },
         { k: "t.0.b", v: "not copied" },
         { k: "t.0.$row", v: "t.0." },

@@ -227,9 +227,10 @@ class MixedContent {
     if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
     const target = mapping?.targetKey ?? pattern;
     if (this.#derived.has(target) || this.#isClosed(target)) return undefined;
-    if (!this.#targetKeys.has(target))
-      throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
-    return target;
+    if (this.#targetKeys.has(target)) return target;
+    // "All keys" are those that both have: nobody could mend what no mapping says.
+    if (!mapping) return undefined;
+    throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
   }
 
   /** The user decides later which of two values holds. */
