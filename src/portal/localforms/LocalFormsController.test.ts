@@ -26,7 +26,13 @@ beforeAll(async () => {
       templateId: "t",
       thumbnailKey: "tbl.col",
       calculations: [{ display: "{sum}" }],
-      keyMap: [{ key: "sum" }, { key: "sum-display" }, { key: "t.who", properties: { autofill: "name" } }],
+      keyMap: [
+        { key: "sum" },
+        { key: "sum-display" },
+        { key: "t.who", properties: { autofill: "name" } },
+        { key: "sketch", type: "file" },
+        { key: "sketch-notes" },
+      ],
     },
   ]);
 });
@@ -81,14 +87,17 @@ test("whoever submits partners' documents is told how to return them", async () 
   );
 });
 
-test("default data are a copy of what was entered, without what is calculated or filled in by itself", () => {
+test("default data are a copy of what was entered, without what is calculated, filled in by itself or hidden", () => {
   const form = new Form({
     templateId: "t",
+    accessRestriction: { isBlacklist: true, keyRestrictions: [{ key: "t.price", type: 2 }] },
     data: [
       { k: "a", v: 1 },
       { k: "sum", v: 2 },
       { k: "sum-display", v: "Two" },
       { k: "t.0.who", v: "Minh Tran" },
+      { k: "t.0.price", v: 4711 },
+      { k: "sketch-notes", v: "1 Open seam" },
       { k: "t.0.$row", v: "t.0." },
     ],
   });

@@ -5,6 +5,7 @@ import { formatDate } from "../../base/dates/formatDate";
 import { firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
 import { reportFailure } from "../../base/events/reportFailure";
+import { drawingNotes } from "../../base/templates/fieldMedia";
 import { detailEnds, ownerOf } from "../../base/templates/fieldValues";
 import { nameDataSets } from "../../base/templates/nameDataSets";
 import { counted } from "../../base/text/counted";
@@ -17,6 +18,7 @@ import { withProgress } from "../../core/requests/withProgress";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
+import { hiddenIn } from "../../data/documents/hiddenIn";
 import { isOutdatedBy } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { tagMenu } from "../../forms/tags/tagMenu";
@@ -76,8 +78,8 @@ export class LocalFormsController extends ViewController {
   }
 
   /** Makes the document's values, but for the calculated ones, a set that new documents can start with. */
-  copyToDefaultData({ templateId, data }: Form): void {
-    const template = findTemplate(templateId);
+  copyToDefaultData(form: Form): void {
+    const template = findTemplate(form.templateId);
     if (!template) return;
     // Results, and what fields fill in by themselves, belong to this document alone.
     const results = template.calculations.map(({ display }) => display?.slice(1, -1));
@@ -85,8 +87,13 @@ export class LocalFormsController extends ViewController {
     const own = new Set([...results, ...filled]);
     const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const endOf = detailEnds(template.keyMap);
-    const isOwn = (key: string) => own.has(key) || own.has(ownerOf(key, endOf));
-    const entered = firstValues(data).filter((entry) => !isMark(entry) && !isOwn(removeKeyIndices(entry.k)));
+    // A set has no pictures that notes could lie on.
+    const notes = drawingNotes(template.keyMap);
+    const isOwn = (key: string) => own.has(key) || own.has(ownerOf(key, endOf)) || notes.has(key);
+    const isHidden = hiddenIn(form, template);
+    const entered = firstValues(form.data).filter(
+      (entry) => !isMark(entry) && !isOwn(removeKeyIndices(entry.k)) && !isHidden(entry.k),
+    );
     const dataSet = { name, data: copyDeep(entered) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
     template.set({ defaultData, dirty: true });
