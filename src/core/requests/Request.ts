@@ -1,12 +1,11 @@
-import { type Answer, type RequestOptions, send, sendForJson } from "../../base/transfer/http";
-import { Config } from "../settings/Config";
-
-type Method = NonNullable<RequestOptions["method"]>;
-type Options = Omit<RequestOptions, "method">;
+import { type Answer, type RequestOptions, send } from "../../base/transfer/http";
+import { Account } from "../session/Account";
+import { callApi, type Method, type Options, whole } from "./callApi";
 
 /**
  * Requests to the server. An address without a scheme is a path of the API. Each returns the answered JSON, or
- * fails; the user has been told of a failure by then.
+ * fails; the user has been told of a failure by then. One that meets the end of the session goes on after the next
+ * sign-in.
  */
 export const Request = {
   get: <T = unknown>(options: Options | string) => request<T>("GET", options),
@@ -17,12 +16,12 @@ export const Request = {
 
   /** For a request from whose answer nothing is read: an empty one is a success too. */
   async send(method: Method, options: Options | string): Promise<void> {
-    await sendForJson({ ...whole(method, options), mayBeEmpty: true });
+    await request(method, { ...whole(method, options), mayBeEmpty: true });
   },
 
   /** The answer as it came, whatever it holds: the caller judges it. */
   raw(options: RequestOptions): Promise<Answer> {
-    return send(whole(options.method ?? "GET", options));
+    return Account.whileSignedIn(options, () => send(whole(options.method ?? "GET", options)));
   },
 
   /** Sends all requests at once. Answers how each of them ended, in their order; `eachEnded` runs after every one. */
@@ -37,17 +36,6 @@ export const Request = {
 };
 
 function request<T>(method: Method, options: Options | string): Promise<T> {
-  return sendForJson({ mayBeEmpty: method === "DELETE", ...whole(method, options) }) as Promise<T>;
-}
-
-function whole(method: Method, options: Options | string): RequestOptions {
-  const given = typeof options === "string" ? { url: options } : options;
-  return { ...given, url: addressOf(given.url), method };
-}
-
-/** Addresses of files begin with a slash: they lie on the API's host, and name the whole path. */
-function addressOf(url: string): string {
-  if (url.startsWith("/")) return new URL(url, Config.apiUrl).href;
-  const hasScheme = /^[a-z][a-z0-9+.-]*:/i.test(url);
-  return hasScheme ? url : Config.apiUrl + url;
+  const asked = { mayBeEmpty: method === "DELETE", ...whole(method, options) };
+  return Account.whileSignedIn(asked, () => callApi<T>(method, asked));
 }

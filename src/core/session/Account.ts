@@ -2,13 +2,13 @@ import { clock } from "../../base/dates/clock";
 import { DATE_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { compareVersions } from "../../base/text/compareVersions";
-import { naming, RequestError } from "../../base/transfer/http";
+import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { phoneShell } from "../../platform/phoneShell";
 import { open } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
 import { ZaduVoz } from "../embedding/ZaduVoz";
-import { Request } from "../requests/Request";
+import { callApi } from "../requests/callApi";
 import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { opensForNewPassword, startParameter } from "../settings/startParameter";
@@ -104,14 +104,15 @@ class Session {
     );
   }
 
-  /** Of many requests that wait for each other, some can meet the end of the session: they go on after the next sign-in. */
-  async whileSignedIn<T>(send: () => Promise<T>): Promise<T> {
-    await this.ensureLogin();
+  /** The device may take a session for open that the server has ended. The request goes on after the next sign-in. */
+  async whileSignedIn<T>({ silentRefresh, signal }: RequestOptions, send: () => Promise<T>): Promise<T> {
     try {
       return await send();
     } catch (error) {
-      if (!(error instanceof RequestError && error.status === SIGNED_OUT)) throw error;
-      await this.ensureLogin();
+      const isSignedOut = error instanceof RequestError && error.status === SIGNED_OUT;
+      if (!isSignedOut || silentRefresh) throw error;
+      await this.ensureLogin().catch(() => Promise.reject(error));
+      if (signal?.aborted) throw error;
       return send();
     }
   }
@@ -176,7 +177,7 @@ class Session {
   /** A refused sign-out leaves the user signed in. */
   async logout(): Promise<void> {
     await antiForgeryToken.ensure(); // after a reload, none is held yet
-    await Request.send("POST", "account/logout/");
+    await callApi("POST", { url: "account/logout/", mayBeEmpty: true });
     this.setLoggedout({ hasLeft: true });
   }
 
@@ -191,7 +192,7 @@ class Session {
 
   /** Has a mail sent with which the user sets a new password. */
   async resetPassword(userName: string): Promise<void> {
-    await Request.send("GET", { url: "account/reset/", params: { userName } });
+    await callApi("GET", { url: "account/reset/", params: { userName }, mayBeEmpty: true });
   }
 
   /** Says who asks, and proves that it is this page. */
@@ -206,7 +207,7 @@ class Session {
   async getZendeskJWT(): Promise<string> {
     if (!deployment.helpDeskUrl) throw new Error("This installation has no help desk.");
     await this.ensureAnyLogin();
-    const token = await Request.get<string>("account/zendesk/jwt");
+    const token = await callApi<string>("GET", "account/zendesk/jwt");
     const returnTo = startParameter("return_to");
     const address = `${deployment.helpDeskUrl}/access/jwt?jwt=${token}`;
     return returnTo ? `${address}&return_to=${encodeURIComponent(returnTo)}` : address;
@@ -244,7 +245,7 @@ export const Account = new Session();
 
 /** What else a server may answer, such as a page about its maintenance, must not take the place of the user. */
 async function requestProfile(url: string, jsonData: object): Promise<Profile> {
-  const profile = await Request.post<Profile>({ url, jsonData, accepts: naming("userId") });
+  const profile = await callApi<Profile>("POST", { url, jsonData, accepts: naming("userId") });
   const now = new Date(clock.now());
   const { timeout = now, serverTime = now } = profile;
   const difference = Math.abs(new Date(serverTime).getTime() - now.getTime());

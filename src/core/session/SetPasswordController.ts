@@ -2,7 +2,7 @@ import { actionBound, computed, observable } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { Request } from "../requests/Request";
+import { callApi } from "../requests/callApi";
 import { startParameter } from "../settings/startParameter";
 import { Account } from "./Account";
 import { storedUser } from "./storedUser";
@@ -29,7 +29,7 @@ export class SetPasswordController extends ViewController {
   async submit(): Promise<void> {
     if (!this.maySubmit) return;
     this.isSent = await this.attempt(
-      () => Request.send("POST", { url: "account/setpassword/", jsonData: this.#body }),
+      () => callApi("POST", { url: "account/setpassword/", jsonData: this.#body, mayBeEmpty: true }),
       "Sending...",
     );
     if (!this.isSent) return;

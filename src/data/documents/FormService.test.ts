@@ -216,7 +216,7 @@ test("a session that has ended on the way is renewed, and the upload goes on", a
   await server.client.order({ path: "form", status: 401 });
   vi.mocked(Account.ensureLogin).mockResolvedValueOnce(undefined).mockRejectedValueOnce(undefined);
   const kept = await newDocument(0);
-  await expect(FormService.upload([kept])).rejects.toBeUndefined();
+  await expect(FormService.upload([kept])).rejects.toMatchObject({ status: 401 });
   expect(Forms.records).toEqual([kept]);
 });
 

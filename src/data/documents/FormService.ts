@@ -91,8 +91,9 @@ export const FormService = {
     add: boolean,
     isHeldBack?: () => boolean,
   ): Promise<{ tagIds: string[]; editable?: boolean }> {
+    await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), isHeldBack };
-    return Account.whileSignedIn(() => (add ? Request.put(options) : Request.delete(options)));
+    return add ? Request.put(options) : Request.delete(options);
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {
@@ -103,8 +104,8 @@ export const FormService = {
 
   /** Has the user notified of changes, or no longer. */
   async watch(form: AbstractForm, stop = false): Promise<void> {
-    const path = formPath(form.formId, "watch", "");
-    await Account.whileSignedIn(() => Request.send(stop ? "DELETE" : "PUT", path));
+    await Account.ensureLogin();
+    await Request.send(stop ? "DELETE" : "PUT", formPath(form.formId, "watch", ""));
     takeOver(form, { watching: !stop });
   },
 };

@@ -1,7 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
-import { naming, RequestError } from "../../base/transfer/http";
+import { naming } from "../../base/transfer/http";
 import { NO_CONNECTION } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -22,7 +22,6 @@ type Data = Record<string, unknown>;
 
 /** Long documents on poor lines take their time, in milliseconds. */
 const TIMEOUT = 230_000;
-const UNAUTHORIZED = 401;
 
 /** The ids of documents at whose submission somebody else has signed in. */
 export const submittedSignedOut = new Set<string | undefined>();
@@ -37,7 +36,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });
-  const uploads = forms.map((form) => uploadSignedIn(form, progress));
+  const uploads = forms.map((form) => uploadForm(form, progress));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
   return Promise.all(uploads);
@@ -61,17 +60,6 @@ export async function sendForm(data: Data): Promise<FormIO> {
         ...request,
       });
   return loaded(FormIO, answer);
-}
-
-/** The device may take a session for open that the server has ended. Who signs in then needn't submit again. */
-async function uploadSignedIn(form: Form, progress?: ReportProgress): Promise<FormIO> {
-  try {
-    return await uploadForm(form, progress);
-  } catch (error) {
-    if (!(error instanceof RequestError) || error.status !== UNAUTHORIZED) throw error;
-    await Account.ensureLogin();
-    return uploadForm(form, progress);
-  }
 }
 
 async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO> {

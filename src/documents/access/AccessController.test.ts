@@ -61,7 +61,8 @@ test("a session that ends while access is saved loses nothing of what was entere
   const { access, members, change, eligible } = await open();
   change(members.shown.length - 1, "userId", eligible()[0].userId);
   const log = vi.spyOn(access, "open");
-  vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
+  for (const _ of forms) vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
+  vi.mocked(Account.isLoggedIn).mockReturnValueOnce(false);
   const refusal = { method: "PUT", path: "form/*/authorizations/*", status: 401, times: forms.length };
   await server.client.order(refusal);
   await access.save();
@@ -75,6 +76,7 @@ test("what is taken back after a save that came half way is taken back on the se
   const { userId } = eligible()[0];
   const [refused, done] = forms.map(({ formId }) => `form/${formId}/authorizations/`);
   vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
+  vi.mocked(Account.isLoggedIn).mockReturnValueOnce(false);
   await server.client.order({ method: "PUT", path: `${refused}*`, status: 401 });
   const mayEdit = async () => {
     const { json: grants } = await server.client.get(done);

@@ -68,8 +68,8 @@ export class AccessController extends ViewController<AccessInputs> {
     for (const member of this.members.withUser) member.handOver(member.toGrant());
     let failed = await this.#send(changes);
     while (failed.length) {
-      // A new attempt needs a session. Without one the window stays, with all that was entered.
-      if (!(await this.#isSignedIn())) return;
+      // Who hasn't signed in again finds the window as it was, with all that was entered.
+      if (!Account.isLoggedIn() || !(await this.#hasNames())) return;
       if (!(await this.#offerRetry(failed))) break;
       failed = await this.#send(failed);
     }
@@ -127,9 +127,8 @@ export class AccessController extends ViewController<AccessInputs> {
     });
   }
 
-  async #isSignedIn(): Promise<boolean> {
+  async #hasNames(): Promise<boolean> {
     try {
-      await Account.ensureLogin();
       await ensureStoresLoaded(UserProfiles); // the end of the session has emptied the list
       return !this.ended.aborted;
     } catch (error) {

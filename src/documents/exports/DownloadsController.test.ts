@@ -52,7 +52,7 @@ test.each([
   [{ status: 429 }, 1, 2],
   [{ status: 502 }, 1, 2],
   [{ status: 503 }, 1, 2],
-  [{ status: 401 }, 1, 1],
+  [{ status: 401 }, 1, 2],
   ["offline" as const, 1, 1],
   [{ body: "<html>" }, 1, 1],
   [{ status: 404 }, 0, 1],
@@ -109,10 +109,10 @@ test("jobs without links are two jobs; they wait for their user's next sign-in, 
   const polls = await order({ status: 401 }, [pdf, { ...pdf, body: {} }]);
   signIn("one");
   await pass(0);
-  expect(polls()).toBe(4);
+  expect(polls()).toBe(8);
   signIn("another");
   await pass(0);
-  expect([Downloads.records.length, polls()]).toEqual([0, 4]);
+  expect([Downloads.records.length, polls()]).toEqual([0, 8]);
 });
 
 test("nothing is sent in the name of another user who signs in meanwhile", async () => {

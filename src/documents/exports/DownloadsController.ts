@@ -79,8 +79,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
 
   async #order(kind: string, body: unknown): Promise<JobAnswer | undefined> {
     if (!(await this.#isOwnerSignedIn())) return undefined;
-    const options = { url: `export/${kind}/`, jsonData: body, accepts: isJob };
-    return Account.whileSignedIn(() => Request.post<JobAnswer>(options));
+    return Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
   }
 
   download = async (job: Download): Promise<void> => {
