@@ -516,32 +516,39 @@ test("where only the list counts, a choice goes when a new filter leaves it out"
   expect(change("FR")).toEqual({ land: "FR", any: "Oslo" });
 });
 
-test("a letter too many in what lists are filtered by, and its removal, change no choice", () => {
-  const records = [
-    { t: "Paris", f: "FR" },
-    { t: "Lyon", f: "FR" },
-  ];
-  const list = { store: { records }, forceSelection: true };
-  const fields = [
-    { xtype: "textfield", key: "land" },
-    { ...list, xtype: "combo", key: "town" },
-    { ...list, xtype: "vexo-tagfield", key: "towns" },
-  ];
-  const conditionalStyles = [{ rule: "{land}", fields: ["town", "towns"], config: { filterValue: null } }];
-  const data = { land: "FR", town: "Lyon", "towns.0._": "Paris", "towns.1._": "Lyon" };
-  const { find, stored } = open(fields, { data, template: { conditionalStyles } });
-  const type = (land: string) => {
-    find<BaseField>("land").setValue(land);
-    stored();
-    return stored();
-  };
-  expect(type("FRx")).toEqual({ land: "FRx" });
-  expect(type("FRxy")).toEqual({ land: "FRxy" });
-  expect(type("FR")).toEqual(data);
-  for (const key of ["town", "towns"]) find<BaseField>(key).setValue("Paris");
-  type("NO");
-  expect(type("FR")).toEqual({ land: "FR", town: "Paris", "towns.0._": "Paris" });
-});
+test.each([true, false])(
+  "a letter too many in what lists are filtered by, and its removal, change no choice (optional: %s)",
+  (allowBlank) => {
+    const records = [
+      { t: "Paris", f: "FR" },
+      { t: "Lyon", f: "FR" },
+      { t: "Bern", f: "FRx" },
+    ];
+    const list = { store: { records }, forceSelection: true, allowBlank };
+    const fields = [
+      { xtype: "textfield", key: "land" },
+      { ...list, xtype: "combo", key: "town" },
+      { ...list, xtype: "vexo-tagfield", key: "towns" },
+    ];
+    const conditionalStyles = [{ rule: "{land}", fields: ["town", "towns"], config: { filterValue: null } }];
+    const data = { land: "FR", town: "Lyon", "towns.0._": "Paris", "towns.1._": "Lyon" };
+    const { find, stored } = open(fields, { data, template: { conditionalStyles } });
+    const type = (land: string) => {
+      find<BaseField>("land").setValue(land);
+      stored();
+      return stored();
+    };
+    // A required field takes the only item that there is.
+    const only = allowBlank ? {} : { town: "Bern", "towns.0._": "Bern" };
+    expect(type("FRx")).toEqual({ land: "FRx", ...only });
+    expect(type("FRxy")).toEqual({ land: "FRxy" });
+    expect(type("FRx")).toEqual({ land: "FRx", ...only });
+    expect(type("FR")).toEqual(data);
+    for (const key of ["town", "towns"]) find<BaseField>(key).setValue("Paris");
+    type("NO");
+    expect(type("FR")).toEqual({ land: "FR", town: "Paris", "towns.0._": "Paris" });
+  },
+);
 
 test("what is stored beside a value follows it into another part of the list", () => {
   const items = [

@@ -60,7 +60,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #earlyText: string | undefined;
   /** What the field held when typing began, by its texts: a letter too many and its removal change nothing. */
   #typedOver: ReadonlyMap<string, Choice> | undefined;
-  /** What the present filter has taken out of the field, until something else is chosen. */
+  /** What filters have taken out of the field, until something else is chosen. */
   #lostItem: ListItem | undefined;
   /** The items that the value stood for when it was loaded or saved. */
   #originalItems: readonly ListItem[] = [];
@@ -568,7 +568,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (isBlank(filterValue) || this.allowBlank || keepsValue) return;
     const select = () => {
       const [item, ...more] = this.offeredItems;
-      if (this.filterValue === filterValue && item && !more.length) this.setValue(this.#take(item));
+      if (this.filterValue === filterValue && item && !more.length) this.#replace(() => this.#take(item));
     };
     if (this.isListLoading) when(() => !this.isListLoading, select, { signal: this.ended });
     else select();
@@ -583,10 +583,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (this.itemOf(this.value) !== former || this.isOffered(former)) return;
     const item = this.findRecordByValue(this.value);
     if (item && this.isOffered(item)) this.#take(item);
-    else if (item && this.forceSelection && !this.isLookup) {
-      this.setValue(null);
-      this.#lostItem = former;
-    }
+    else if (item && this.forceSelection && !this.isLookup) this.#replace(() => null);
+  }
+
+  /** A filter gives the field another value. What somebody has chosen comes back with its own filter. */
+  #replace(value: () => unknown): void {
+    const lost = this.#lostItem ?? this.itemOf(this.value);
+    this.setValue(value());
+    this.#lostItem = lost;
   }
 
   /** Only the answer for what was typed last counts. */

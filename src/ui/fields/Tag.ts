@@ -60,15 +60,15 @@ export class Tag extends settings(tagSettings, TagField) {
   }
 
   protected override write(name: string, value: unknown): void {
-    const before = this.filterValue;
+    const { filterValue, rows } = this;
     super.write(name, value);
     // The filter that a form opens with is nobody's change: what the document holds stays.
-    if (!this.isReady || this.filterValue === before || this.inherited("isOpening")) return;
-    if (!this.isListLoading) this.#dropMissing();
+    if (!this.isReady || this.filterValue === filterValue || this.inherited("isOpening")) return;
+    if (!this.isListLoading) this.#dropMissing(rows);
     else
       when(
         () => !this.isListLoading,
-        () => this.#dropMissing(),
+        () => this.#dropMissing(rows),
         { signal: this.ended },
       );
   }
@@ -92,11 +92,13 @@ export class Tag extends settings(tagSettings, TagField) {
     return valueIn(item, "ot") ?? this.itemText(item);
   }
 
-  /** Where only the list counts, what a new filter doesn't offer is chosen no more, until that filter goes again. */
-  #dropMissing(): void {
+  /**
+   * Where only the list counts, what a new filter doesn't offer is chosen no more, until that filter goes again. In its place,
+   * a required field can have taken the only item that is offered.
+   */
+  #dropMissing(before: readonly TagRow[]): void {
     if (!this.forceSelection || !this.allItems.length) return;
-    const narrowed = this.#narrowed;
-    const from = narrowed && narrowed.to === this.value ? narrowed.from : this.rows;
+    const from = this.#narrowed?.to === before ? this.#narrowed.from : before;
     const kept = from.flatMap((row) => {
       const item = this.#offeredFor(row);
       const former = this.itemOf(row._);
@@ -104,7 +106,7 @@ export class Tag extends settings(tagSettings, TagField) {
       this.hold(item);
       return this.#newRow(row._);
     });
-    this.setValue(kept);
+    if (kept.length || this.value === before) this.setValue(kept);
     this.#narrowed = { from, to: this.value };
     if (kept.length && !isBlank(this.filterValue)) this.fire("itemchange");
   }
