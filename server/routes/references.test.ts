@@ -134,7 +134,7 @@ test("filters that name an item of a list mean its former and its new value", as
   const role = await keepFilter(admin, "account/role/", "not customer:LOT AND other:LOT");
   const watched = await keepFilter(admin, "watchlist/rules/", "customer:LOT", template.templateId);
   const path = `list/${list.listId}`;
-  const next = (await admin.put(path, { ...list, items: [{ id: "1", t: "Lotus", v: "LTS" }] })).json;
+  const next = (await admin.put(path, { ...list, items: [{ id: "2", t: "Lotus", v: "LTS" }] })).json;
   expect(await role.read()).toBe('not customer:"LOT" AND not customer:"LTS" AND other:"LOT"');
   expect(await watched.read()).toBe('customer:"LOT" OR\ncustomer:"LTS"');
   const { fieldValues } = (await admin.get("userfilter/")).json.children.at(-1);
@@ -154,12 +154,53 @@ test("filters that name an item of a list mean its former and its new value", as
   await admin.put(`list/${list.listId}`, {
     ...next,
     valueField: false,
-    items: [{ id: "1", t: "Lotus Ltd" }],
+    items: [{ id: "3", t: "Lotus Ltd", v: "LTS" }],
   });
   expect(await granting.read()).toBe('customer:"LTS"'); // whoever edits lists gives nobody rights
   expect(await byText.read()).toBe(
     'not customer:"LTS" AND not customer:"Lotus Ltd" AND not customer-display:"Lotus" AND not customer-display:"Lotus Ltd"',
   );
+});
+
+test("what goes by an answer means it also under the name that its designer gives it, or its list no longer has", async () => {
+  const { admin } = examples;
+  const items = [{ id: "1", t: "Lotus", v: "LOT" }];
+  const { json: list } = await admin.post("list/", { name: "Makers", valueField: true, items });
+  const answers = (refused: string) => [
+    { xtype: "radio", itemId: "_ok", key: "ok", keyName: "Accepted" },
+    { xtype: "radio", itemId: "_no", key: "no", keyName: refused },
+  ];
+  const design = (refused: string, maker: string) => ({
+    name: "Verdicts",
+    pages: [
+      {
+        xtype: "page",
+        items: [
+          { xtype: "radiogroup", itemId: "_result", key: "result", shallow: true, items: answers(refused) },
+          { xtype: maker, itemId: "_maker", key: "maker" },
+        ],
+      },
+    ],
+    lists: maker === "combo" ? [{ key: "_maker", listId: list.listId, type: "user" }] : [],
+  });
+  const { templateId } = (await admin.post("template/", design("Rejected", "combo"))).json;
+  const relation = { templateId, action: 4, filterKey: "result", filterValue: "Rejected" };
+  await admin.put(`template/${templateId}/merge/templates/1`, relation);
+  const role = await keepFilter(
+    admin,
+    "account/role/",
+    "not result:Rejected AND not maker:LOT AND result:Rejected",
+  );
+  const watched = await keepFilter(admin, "watchlist/rules/", "result:Rejected", templateId);
+
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  const changed = { ...design("Refused", "textfield"), lastChange };
+  const { mergeTemplates } = (await admin.put(`template/${templateId}`, changed)).json;
+  expect(await role.read()).toBe(
+    'not result:"Rejected" AND not result:"Refused" AND not maker:"LOT" AND not maker:"Lotus" AND result:"Rejected"',
+  );
+  expect(await watched.read()).toBe('result:"Rejected" OR\nresult:"Refused"');
+  expect(mergeTemplates).toMatchObject([{ filterValue: "Refused", formerValues: ["Rejected"] }]);
 });
 
 test("a filter that leaves out a user by a list that holds the users does so under a new name, too", async () => {
