@@ -5,7 +5,10 @@ import { convertStringToReverseDD } from "../../base/numbers/coordinates";
 import { type DetailEnds, detailEnds, ownerOf } from "../../base/templates/fieldValues";
 import { removeKeyIndices } from "../../base/text/strings";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
+import { removeWhere } from "../../base/values/removeWhere";
+import type { LocationMarker } from "../../data/documents/AbstractForm";
 import { Component } from "../../ui/Component";
+import { BaseField } from "../../ui/fields/BaseField";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
 import { addMissingRows } from "./FieldFinder";
@@ -25,6 +28,8 @@ export class Values {
   #timer: Timer | undefined;
   readonly #unnamed = new Set<string>();
   #endOf: DetailEnds | undefined;
+  /** The position that somebody is still typing: "47.4, 8" becomes "47.4, 8.54", and the document was never there. */
+  #typedMarker: LocationMarker | undefined;
 
   constructor(readonly form: OpenForm) {}
 
@@ -34,6 +39,12 @@ export class Values {
     if (this.form.isReadOnly || !dataKey || component.get("isCustomValue")) return;
     this.#pending.push({ dataKey, value, component });
     this.#timer ??= clock.setTimeout(() => this.flush(), 10);
+  }
+
+  onLeave(): void {
+    if (!this.#typedMarker) return;
+    this.flush();
+    this.#typedMarker = undefined;
   }
 
   /** Writes the changes that wait. Whatever moves data keys calls it first, or they land in another row. */
@@ -123,14 +134,12 @@ export class Values {
     }
     const { document, template } = this.form;
     if (!template.locationSettings.saveFromKeys?.includes(removeKeyIndices(dataKey))) return;
+    removeWhere(document.locationMarkers, (each) => each === this.#typedMarker && each.key === dataKey);
     const coordinates = convertStringToReverseDD(value);
     if (!coordinates) return;
-    document.locationMarkers.push({
-      key: dataKey,
-      type: 1,
-      location: { coordinates },
-      timestamp: timestamp(),
-    });
+    const marker = { key: dataKey, type: 1, location: { coordinates }, timestamp: timestamp() };
+    document.locationMarkers.push(marker);
+    if (component instanceof BaseField && component.isTypedIn) this.#typedMarker = marker;
   }
 
   /** What stands for nothing: no entry, unless the template or the field itself would put something in its place. */

@@ -96,6 +96,7 @@ const fieldEvents: Handlers<BaseField> = {
   },
   blur(form, field) {
     form.refusedTexts.onLeave(field);
+    form.values.onLeave();
     form.styles.onLeave();
   },
 };

@@ -218,3 +218,24 @@ test.each([
   expect(document.getValue("place")).toBe(text);
   expect(document.locationMarkers).toMatchObject([{ key: "place", type: 1 }]);
 });
+
+test("a position that is typed with pauses has one marker, and another one has its own", async () => {
+  const { document, form, find } = openTestForm([{ xtype: "textfield", key: "place" }], {
+    template: { locationSettings: { saveFromKeys: ["place"] } },
+  });
+  const place = find<BaseField>("place");
+  for (const texts of [["47.37, 8", "47.37, 8.5", "47.37, 8.54"], ["-33.86, 151.2"]]) {
+    place.enter();
+    for (const text of texts) {
+      place.enterText(text);
+      await clock.advance(500);
+    }
+    place.enterText(`${texts.at(-1)}1`);
+    place.leave();
+  }
+  form.values.flush();
+  expect(document.locationMarkers.map(({ location }) => location.coordinates)).toEqual([
+    [8.541, 47.37],
+    [151.21, -33.86],
+  ]);
+});
