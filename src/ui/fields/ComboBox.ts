@@ -583,7 +583,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (this.itemOf(this.value) !== former || this.isOffered(former)) return;
     const item = this.findRecordByValue(this.value);
     if (item && this.isOffered(item)) this.#take(item);
-    else if (item && this.forceSelection && !this.isLookup) this.#replace(() => null);
+    else if (item && this.forceSelection && !this.isLookup && !this.isReadOnly) this.#replace(() => null);
   }
 
   /** A filter gives the field another value. What somebody has chosen comes back with its own filter. */

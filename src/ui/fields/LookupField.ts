@@ -24,7 +24,7 @@ export class LookupField extends settings(lookupSettings, PickerField) {
   override init(): void {
     if (this.isLookup) {
       const { editable = false, forceSelection = true, emptyText = "Select..." } = this.initialSettings;
-      this.set({ editable, forceSelection: forceSelection && !this.isReadOnly, emptyText });
+      this.set({ editable, forceSelection: forceSelection && !this.isLocked("readOnly"), emptyText });
     }
     super.init();
   }

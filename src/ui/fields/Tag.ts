@@ -97,7 +97,7 @@ export class Tag extends settings(tagSettings, TagField) {
    * a required field can have taken the only item that is offered.
    */
   #dropMissing(before: readonly TagRow[]): void {
-    if (!this.forceSelection || !this.allItems.length) return;
+    if (!this.forceSelection || this.isReadOnly || !this.allItems.length) return;
     const from = this.#narrowed?.to === before ? this.#narrowed.from : before;
     const kept = from.flatMap((row) => {
       const item = this.#offeredFor(row);

@@ -100,6 +100,32 @@ test("a list of a data view offers, when its field is entered, what has come sin
   expect(field.allItems.map((item) => field.itemText(item))).toEqual(["Bolt", "Nut"]);
 });
 
+test.each([
+  ["combo", "Red"],
+  ["vexo-tagfield", [{ _: "Red" }]],
+])(
+  "a locked %s keeps its value when its list is narrowed, and takes only what that has once it's open",
+  (xtype, red) => {
+    const items = [
+      { id: "1", t: "Red", f: "warm" },
+      { id: "2", t: "Blue", f: "cold" },
+    ];
+    Lists.loadData([{ id: "l", listId: "l", items }]);
+    const { find } = openTestForm(
+      [{ xtype, key: "color", itemId: "_color", readOnly: true, forceSelection: true, value: "Red" }],
+      { template: { lists: [{ key: "_color", type: "user", listId: "l" }] } },
+    );
+    const field = find<ComboBox>("color");
+    field.set({ filterValue: "cold" });
+    expect(field.value).toEqual(red);
+    field.set({ readOnly: false, filterValue: undefined });
+    field.enter();
+    field.enterText("Nonsense");
+    field.leave();
+    expect(field.value).toEqual(red);
+  },
+);
+
 test("who works offline isn't asked to sign in for a list, and sees what is stored", () => {
   const signIn = vi.spyOn(Account, "promptLogin").mockImplementation(() => undefined);
   const { find } = openTestForm([{ xtype: "combo", key: "part", itemId: "_part", dataListT: "name" }], {

@@ -44,7 +44,8 @@ export class ComboLists {
 
   /** Chooses a field's list, before the field gets its value. */
   initCombo(combo: ComboBox): void {
-    const isLocked = this.form.isReadOnly || combo.disabled || combo.readOnly;
+    // A rule can open what only its template locks.
+    const isLocked = this.form.isReadOnly || combo.isLocked("readOnly");
     if (isLocked) combo.set({ forceSelection: false });
     const reference = this.#referenceOf(combo);
     if (reference?.type === "user") this.#offerUserList(combo, reference);
