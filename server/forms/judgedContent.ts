@@ -1,6 +1,8 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { presentKey } from "../../src/base/templates/convertedKeys.ts";
-import type { MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import { comparedAs } from "../../src/base/values/valueOfType.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
@@ -18,6 +20,8 @@ export interface JudgedContent extends FormContent {
   movedKeys?: MovedKeys;
   /** The short values that a field's list has by now, by the texts of its items. */
   itemsAt?: (key: string) => ShortValues | undefined;
+  /** What a value means in a field, be it a document's or a condition's. */
+  readAt?: (key: string, value: unknown) => unknown;
 }
 
 export function judgedContent(
@@ -27,30 +31,40 @@ export function judgedContent(
   const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  const data = shownValues(template)(form);
-  return { ...content, data, movedKeys: movedKeysOf(template), itemsAt: itemsOfFields(template, lists) };
+  const fields = fieldsOf(template);
+  const movedKeys = movedKeysOf(template, fields);
+  return {
+    ...content,
+    data: shownValues(template)(form),
+    movedKeys,
+    itemsAt(key) {
+      const { type, listId = "" } = fields.get(key)?.listReference ?? {};
+      const list = type === "user" ? lists.get(listId) : undefined;
+      return list?.valueField ? shortValuesIn(list) : undefined;
+    },
+    readAt(key, value) {
+      const field = fields.get(presentKey(fields, followKey(movedKeys, key)) ?? "");
+      return comparedAs(value, field?.type, field);
+    },
+  };
+}
+
+type Fields = ReadonlyMap<string, KeyMapRow>;
+
+const fieldsByTemplate = new WeakMap<Template, Fields>();
+
+function fieldsOf(template: Template): Fields {
+  const fields = fieldsByTemplate.get(template) ?? new Map(template.keyMap.map((row) => [row.key, row]));
+  fieldsByTemplate.set(template, fields);
+  return fields;
 }
 
 /** Without the keys that other fields have by now. */
-function movedKeysOf({ formerKeys = {}, keyMap }: Template): MovedKeys {
-  const moved = Object.entries(formerKeys);
-  const keys = new Set(moved.length ? keyMap.map(({ key }) => key) : []);
-  return new Map(moved.filter(([former]) => !presentKey(keys, former)));
+function movedKeysOf({ formerKeys = {} }: Template, fields: Fields): MovedKeys {
+  return new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
 }
 
 type ShortValues = ReadonlyMap<unknown, string | undefined>;
-
-function itemsOfFields({ keyMap }: Template, lists: Readings["lists"]): JudgedContent["itemsAt"] {
-  const listIds = new Map(
-    keyMap.flatMap(({ key, listReference: list }) =>
-      list?.type === "user" ? [[key, list.listId] as const] : [],
-    ),
-  );
-  return (key) => {
-    const list = lists.get(listIds.get(key) ?? "");
-    return list?.valueField ? shortValuesIn(list) : undefined;
-  };
-}
 
 const known = new WeakMap<List, ShortValues>();
 

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { Restrictor } from "../../src/base/templates/restrictor.ts";
 import type { FormContent } from "../contents/FormContent.ts";
+import type { Template } from "../templates/Template.ts";
+import type { Form } from "./Form.ts";
+import { judgedContent } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 
 const values = {
@@ -67,4 +70,46 @@ test.each([
       meetsConditions({ tags: [], data, itemsAt }, Restrictor.serializer(text), { today: "", areWishes }),
     );
   expect([met(false), met(true).length]).toEqual([covered, wished]);
+});
+
+test.each([
+  ["day:05 Mar 2026 AND day>=3/1/2026 AND day<6.3.2026", true],
+  ["formerText:2026-03-05 AND formerText:{day}", true],
+  ["done:yes AND not done:No", true],
+  ["start:9:30 AND start>=9:00", true],
+  ['not size:"1,5"', false],
+  ['not size:"007"', true],
+  ["size:1.50 AND formerSize:1.5", true],
+  ["code:1.5", false],
+])("a condition means what its value means in the field: %s", (text, isMet) => {
+  const types = {
+    day: "date",
+    formerText: "date",
+    done: "boolean",
+    start: "time",
+    size: "number",
+    code: "string",
+  };
+  const template = {
+    templateId: "t",
+    pages: [],
+    keyMap: Object.entries(types).map(([key, type]) => ({ key, type })),
+    formerKeys: { formerSize: "size" },
+  } as unknown as Template;
+  const shown = {
+    day: "2026-03-05",
+    formerText: "05 Mar 2026",
+    done: true,
+    start: "09:30",
+    size: 1.5,
+    code: "1,5",
+  };
+  const data = Object.entries(shown).map(([k, v]) => ({ k, v }));
+  const document = {
+    content: { templateId: "t", tags: [], files: [], data },
+    attachments: [],
+  } as unknown as Form;
+  const readings = { templates: new Map([["t", template]]), lists: new Map() };
+  const judged = judgedContent(readings, document);
+  expect(meetsConditions(judged, Restrictor.serializer(text), { today: "2026-03-01" })).toBe(isMet);
 });

@@ -14,7 +14,7 @@ import type { JudgedContent } from "./judgedContent.ts";
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;
 
-type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "itemsAt">;
+type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "itemsAt" | "readAt">;
 /** For whom conditions are judged. */
 interface Reader {
   /** Their day, as "2026-03-01". */
@@ -50,7 +50,7 @@ export function meetsConditions(
     if (keysIn(condition).some(isSecret)) return false;
     const isTag = k === "$tag";
     const values = isTag ? tags.flatMap(({ tagId, name }) => [tagId, name]) : valuesFor(condition);
-    const test = testFor(valuesOf, symbol, v, today);
+    const test = testFor(valuesOf, symbol, isTag ? v : readAt(form, k, v), today);
     const known = values.length ? values : [null];
     return negate ? known.every((value) => test(value) === false) : known.some((value) => test(value));
   };
@@ -92,7 +92,8 @@ function choicesAt(
  * The different values under some keys, of all rows, of all choices, and each entry of a list by itself: conditions may be
  * hundreds.
  */
-function valuesIn({ data, movedKeys }: Judged, keys: ReadonlySet<string>): ValuesOf {
+function valuesIn(form: Judged, keys: ReadonlySet<string>): ValuesOf {
+  const { data, movedKeys } = form;
   const places = new Map([...keys].map((key) => [key, placesEver(key, movedKeys)]));
   const read = new Set([...places.values()].flat());
   const entries = firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))));
@@ -102,8 +103,17 @@ function valuesIn({ data, movedKeys }: Judged, keys: ReadonlySet<string>): Value
   );
   const valuesAt = (place: string) =>
     namesOrValues(place, (key) => filled.get(key) ?? []).flatMap(({ v }) => [v].flat());
-  const lists = new Map(Array.from(places, ([key, at]) => [key, [...new Set(at.flatMap(valuesAt))]]));
+  const lists = new Map(
+    Array.from(places, ([key, at]) => [
+      key,
+      [...new Set(at.flatMap(valuesAt).map((value) => readAt(form, key, value)))],
+    ]),
+  );
   return (key) => lists.get(key) ?? [];
+}
+
+function readAt(form: Judged, key: string, value: unknown): unknown {
+  return form.readAt ? form.readAt(key, value) : value;
 }
 
 /** Where documents can have a field's value, wherever it was or is. */

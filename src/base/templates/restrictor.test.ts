@@ -65,6 +65,10 @@ test("a number may have the user's decimal comma where no text is meant, and is 
     'Weight:1.5 AND Weight<1200.5 AND Code:"1,5" AND Weight:"1,5"',
   );
   expect(written("a>1,5 AND b:1,5")).toBe('a>1.5 AND b:"1,5"');
+  expect(written("Weight>1.250 AND Weight:12.000 AND Code:1.250", fields)).toBe(
+    "Weight>1250 AND Weight:12000 AND Code:1.25",
+  );
+  expect(written(written("Weight>1,125", fields) ?? "", fields)).toBe("Weight>1.1250"); // 1.125 would be 1125
   Object.assign(separators, usual);
   expect(written("Weight>1,5", fields)).toBe('Weight>"1,5"');
 });
@@ -79,6 +83,21 @@ test("a written text reads back as the same conditions", () => {
   expect(Restrictor.serializer(text)).toEqual({ segments, isValid: true });
   expect(Restrictor.converter({ segments: [{ data: [{ k: "x" }] }] }, schema)).toBe("x:null");
   expect([Restrictor.converter(undefined), Restrictor.converter({})]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ["Due>=01 Mar 2026", true],
+  ["Due:2026-03-01 AND Due<NOW(+7) AND not Due:null", true],
+  ['Due:"{Begun}" AND Start>=9', true],
+  ["Due>=March", false],
+  ["Due>5", false],
+  ["Due>NOW", false],
+])("a day is compared with days: %s", (text, isValid) => {
+  const fields = [
+    { key: "k1", name: "Due", type: "date" },
+    { key: "k2", name: "Start", type: "time" },
+  ];
+  expect(Restrictor.serializer(text, fields).isValid).toBe(isValid);
 });
 
 test("only a text that restricts wrongly is refused", () => {

@@ -1,5 +1,6 @@
 import { isHeld, parseNumber } from "../numbers/numberFormat";
 import { regex } from "../text/strings";
+import { comparedAs } from "../values/valueOfType";
 
 type Comparison = ":" | "<" | ">" | "<=" | ">=";
 type Value = string | number | boolean | null;
@@ -22,11 +23,16 @@ export interface Segments {
 }
 
 /** What fields are called: administrators write names, the server gets keys. */
-type Schema = readonly { key: string; name?: string | null; type?: string }[];
+type Schema = readonly { key: string; name?: string | null; type?: string; format?: string }[];
 
 const SEPARATOR = /\s+(AND|OR)\s+/g;
 /** A value in double quotes that ends its condition. AND and OR inside separate nothing. */
 const QUOTED_VALUE = /^"[^"]*"(?=\s*$|\s+(?:AND|OR)\s)/;
+/** The day so many days from now, or another field's value. */
+const RESERVED = /^(?:NOW\([+-]?\d*\)|\{.+\})$/i;
+const STORED_DAY = /^\d{4}-\d\d-\d\d/;
+/** To somebody who writes decimal commas, this is a whole number. */
+const LIKE_THOUSANDS = /^-?[1-9]\d{0,2}\.\d{3}$/;
 
 /** Conditions on a document's data, between the text that administrators type and the server's form. */
 export const Restrictor = {
@@ -57,7 +63,8 @@ export const Restrictor = {
 };
 
 function writeCondition({ k, v, symbol = ":", negate }: Condition, nameOf: (key: string) => string): string {
-  const value = typeof v === "string" ? `"${v}"` : String(v ?? null);
+  const text = String(v ?? null);
+  const value = typeof v === "string" ? `"${v}"` : LIKE_THOUSANDS.test(text) ? `${text}0` : text;
   return `${negate ? "not " : ""}${nameOf(k)}${symbol}${value}`;
 }
 
@@ -87,13 +94,11 @@ function readCondition(text: string, schema?: Schema): Condition | undefined {
   if (!name || !value.trim() || (name === "$tag" && symbol !== ":")) return undefined;
   const field = schema ? fieldOf(name, schema) : { key: name };
   if (!field) return undefined;
-  const isNumeric = field.type ? field.type === "number" : symbol !== ":";
-  return {
-    k: field.key,
-    v: readValue(value.trim(), isNumeric),
-    symbol: symbol as Comparison,
-    negate: Boolean(not),
-  };
+  const v = readValue(value.trim(), field.type ?? (symbol === ":" ? undefined : "number"));
+  const isDay =
+    typeof v !== "string" || RESERVED.test(v) || STORED_DAY.test(`${comparedAs(v, "date", field)}`);
+  if (field.type === "date" && !isDay) return undefined;
+  return { k: field.key, v, symbol: symbol as Comparison, negate: Boolean(not) };
 }
 
 function fieldOf(name: string, schema: Schema): Schema[number] | undefined {
@@ -101,9 +106,10 @@ function fieldOf(name: string, schema: Schema): Schema[number] | undefined {
 }
 
 /** Where a number is expected, it may have the marks of the user: "1,5" is no text there. */
-function readValue(text: string, isNumeric: boolean): Value {
+function readValue(text: string, type: string | undefined): Value {
   if (/^null$/i.test(text)) return null;
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === "true";
-  if (Number.isFinite(Number(text)) && isHeld(text)) return Number(text);
-  return (isNumeric ? parseNumber(text) : undefined) ?? text.replaceAll('"', "");
+  const typed = type === "number" ? parseNumber(text) : undefined;
+  const isPlain = type !== "date" && type !== "time" && Number.isFinite(Number(text)) && isHeld(text);
+  return typed ?? (isPlain ? Number(text) : text.replaceAll('"', ""));
 }

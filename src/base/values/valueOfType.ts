@@ -1,9 +1,10 @@
-import { DATE_FORMAT, parseTypedDate, readDate, typedDateFormats } from "../dates/dates";
+import { DATE_FORMAT, parseDate, parseTypedDate, readDate, typedDateFormats } from "../dates/dates";
 import { formatDate } from "../dates/formatDate";
 import { readTime } from "../dates/readTime";
 import { type NumberMarks, parseNumber } from "../numbers/numberFormat";
 import { plainMarks } from "../numbers/numberLimits";
 import { TableMarks } from "../numbers/TableMarks";
+import { readFlag } from "./readFlag";
 
 const TICKED = /^(?:true|on|1)$/i;
 const anyMarks = new TableMarks();
@@ -32,6 +33,17 @@ export function valueOfType(
   if (type === "date") return dayIn(stored, format) ?? stored;
   if (type === "time") return readTime(stored) ?? stored;
   return (type === "number" ? numberIn(stored, marks) : undefined) ?? stored;
+}
+
+/**
+ * What a value is compared by with others of the type, whoever has written it in whatever way: "yes" is a tick, "05 Mar 2026"
+ * the day 2026-03-05.
+ */
+export function comparedAs(value: unknown, type: string | null | undefined, spelling?: Spelling): unknown {
+  if (type === "boolean") return readFlag(String(value)) ?? value;
+  const read = valueOfType(value, type, spelling);
+  const day = type === "date" && typeof read === "string" && parseDate(read, DATE_FORMAT, "j.n.Y");
+  return day ? formatDate(day, "Y-m-d") : read;
 }
 
 function dayIn(text: string, format: unknown): string | undefined {
