@@ -68,7 +68,7 @@ test("once it is cancelled, the rest isn't created, and only what the server kee
   expect([bodies.length, request.onFailure.mock.calls]).toEqual([1, []]);
 });
 
-test("what the server made comes as new documents of this device, without those whose files are missing", async () => {
+test("what the server made comes as new documents of this device, and those whose files are missing are named", async () => {
   const storeId = await FileService.save(null, new Blob(["x"]));
   const document = { formId: "old", creatorUUID: "old", templateId: "T", data: [{ k: "a", v: 1 }] };
   answers = [
@@ -76,7 +76,10 @@ test("what the server made comes as new documents of this device, without those 
     { form: { ...document, files: [{ key: "p", fileId: "gone" }] } },
     { form: { ...document, data: [...document.data, { k: "a", v: 2 }] } },
   ];
-  const result = await mergeForms({ forms: forms.slice(0, 1), plucks, mergeOptions, isBatchCreate: true });
+  const onFailure = vi.fn();
+  const batch = { forms: forms.slice(0, 1), plucks, mergeOptions, isBatchCreate: true };
+  const result = await mergeForms({ ...batch, onFailure });
+  expect(onFailure.mock.calls).toMatchObject([[{ formIds: ["1"], pluck: "t.1." }]]);
   expect(result).toMatchObject({ createAsParent: true, createRemote: false, form: Forms.records[1] });
   const state = ({ formId, phantom, valid }: Form) => [formId === "old", phantom, valid];
   expect(Forms.records.map(state)).toEqual([

@@ -42,8 +42,8 @@ export interface MergeRequest {
   progress?: ReportProgress;
   /** From then on, no more are created, and this device keeps none. Those that the server keeps already stay. */
   isCancelled?: () => boolean;
-  /** Is called for each request that has failed. The others go on. */
-  onFailure?: (origin: MergeOrigin, error: unknown) => void;
+  /** Is called for each origin of which nothing came: with the error, or without one where only files are missing. */
+  onFailure?: (origin: MergeOrigin, error?: unknown) => void;
 }
 
 /** What one request makes its document of. */
@@ -67,6 +67,7 @@ export interface MergeResult {
 type MergeBody = MergeOrigin & MergeOptions & Pick<MergeRequest, "prefillData">;
 
 interface MergeAnswer {
+  origin: MergeOrigin;
   createAsParent?: boolean;
   createRemote?: boolean;
   form?: ServerForm;
@@ -80,12 +81,12 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   try {
     await Account.ensureLogin();
     const answers = await sendAll(isBatchCreate ? batchRequests(request) : [wholeRequest(request)], request);
-    const madeWhere = (isRemote: boolean) =>
-      answers
-        .filter((answer) => Boolean(answer.createRemote) === isRemote)
-        .flatMap(({ form, forms = form ? [form] : [] }) => forms);
-    const kept = await keepOnDevice(madeWhere(false), request);
-    const forms = [...madeWhere(true).map((document) => toLocalForm(document)), ...kept];
+    const stored = answers.filter((answer) => answer.createRemote).flatMap(documentsIn);
+    const kept = await keepOnDevice(
+      answers.filter((answer) => !answer.createRemote),
+      request,
+    );
+    const forms = [...stored.map((document) => toLocalForm(document)), ...kept];
     const createRemote = forms.length > 0 && kept.length === 0;
     const form = createRemote ? forms[0] : forms.at(-1);
     if (!form && isCancelled?.()) return await Promise.reject();
@@ -127,50 +128,48 @@ async function sendAll(
 ): Promise<MergeAnswer[]> {
   for (const _ of bodies) progress?.("+");
   const requests = bodies.map((jsonData) =>
-    Request.post<MergeAnswer>({
-      url: "form/merge/",
-      jsonData,
-      once: creationIn(jsonData),
-      isHeldBack: isCancelled,
-    }),
+    Request.post<MergeAnswer>({ url: "form/merge/", jsonData, once: true, isHeldBack: isCancelled }),
   );
   const outcomes = await Promise.allSettled(
     requests.map((request) => request.finally(() => progress?.("-"))),
   );
   return outcomes.flatMap((outcome, index) => {
-    if (outcome.status === "fulfilled") return outcome.value;
+    if (outcome.status === "fulfilled") return { ...outcome.value, origin: bodies[index] };
     if (outcome.reason || !isCancelled?.()) onFailure?.(bodies[index], outcome.reason);
     return [];
   });
 }
 
-/** Names what is created. Who tries one of a batch again, alone, isn't asked for values to start with, nor for partners. */
-function creationIn(body: MergeBody): string {
-  const { prefillData, syncTo = [], ...rest } = body;
-  return JSON.stringify({ ...rest, syncTo });
+function documentsIn({ form, forms = form ? [form] : [] }: MergeAnswer): ServerForm[] {
+  return forms;
 }
 
-/** A document whose files don't all arrive is left out. */
+/** A document whose template or files don't arrive is left out. */
 async function keepOnDevice(
-  documents: readonly ServerForm[],
-  { progress, isCancelled }: MergeRequest,
+  answers: readonly MergeAnswer[],
+  { progress, isCancelled, onFailure }: MergeRequest,
 ): Promise<Form[]> {
-  await ResourceService.syncFor(documents);
+  if (!answers.length) return [];
+  const documents = answers.flatMap(documentsIn);
+  const templates = ResourceService.syncFor(documents);
   const files = documents.flatMap((document) => document.files ?? []);
+  const fetchOne = async (document: ServerForm, origin: MergeOrigin) => {
+    progress?.("+");
+    try {
+      await templates;
+      await FileIO.download(shownFilesOf(document), progress);
+      return newForm(document);
+    } catch (error) {
+      reportFailure(error);
+      if (error) onFailure?.(origin);
+      return [];
+    } finally {
+      progress?.("-");
+    }
+  };
   const forms = await keepFiles(files, async () => {
     const fetched = await Promise.all(
-      documents.map(async (document) => {
-        progress?.("+");
-        try {
-          await FileIO.download(shownFilesOf(document), progress);
-          return newForm(document);
-        } catch (error) {
-          if (error) reportFailure(error);
-          return [];
-        } finally {
-          progress?.("-");
-        }
-      }),
+      answers.flatMap((answer) => documentsIn(answer).map((document) => fetchOne(document, answer.origin))),
     );
     const made = isCancelled?.() ? [] : fetched.flat();
     Forms.add(...made);

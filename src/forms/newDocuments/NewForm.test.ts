@@ -148,33 +148,34 @@ test("who has chosen a template that is gone by then is told", async () => {
   expect(ghost).toHaveBeenCalledExactlyOnceWith("Template not available.");
 });
 
-test("a batch names the rows that failed, and asks for them again under the same key", async () => {
-  const keys: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [] };
-  const confirm = vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(true);
-  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+test("a batch names the rows that failed, and tries them again with the same values, under the same keys", async () => {
+  const sent: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [], "rows.4.": [] };
+  vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(true);
+  const box = vi.spyOn(UI, "messageBox").mockClear().mockResolvedValue({ button: "yes", text: "" });
   vi.stubGlobal("fetch", async (_url: string, { body, headers }: RequestInit) => {
-    const { pluck } = JSON.parse(String(body));
-    keys[pluck].push(new Headers(headers).get("Idempotency-Key"));
-    if (pluck === "rows.3.") throw new TypeError("Failed to fetch");
-    return Response.json({ createRemote: true, form: { formId: "new" } });
+    const { pluck, prefillData } = JSON.parse(String(body));
+    sent[pluck].push([new Headers(headers).get("Idempotency-Key"), prefillData]);
+    if (pluck !== "rows.0." && sent[pluck].length < 3) throw new TypeError("Failed to fetch");
+    return Response.json({ createRemote: true, form: { formId: pluck } });
   });
-  const batch = { forms: sources(1), plucks: Object.keys(keys), mergeOptions: {}, isBatchCreate: true };
-  await NewForm.createFromOptions({
-    ...batch,
-    mergeOptions: { syncTo: [] },
-    prefillData: [{ k: "a", v: 1 }],
-  });
-  await NewForm.createFromOptions(batch);
-  expect(alert.mock.lastCall?.[1]).toMatch(/^1 document created and uploaded.*<br>Row 4$/);
-  expect(Object.values(keys).map((sent) => new Set(sent).size)).toEqual([2, 1]);
+  const rows = Object.keys(sent);
+  const batch = { forms: sources(1), plucks: rows, mergeOptions: {}, isBatchCreate: true };
+  const made = await NewForm.createFromOptions({ ...batch, prefillData: [{ k: "a", v: 1 }] });
+  expect(made?.forms.map(({ formId }) => formId)).toEqual(rows);
+  expect(box.mock.calls[0][0].message).toMatch(/^1 document created and uploaded.*<br>Row 4<br>Row 5$/);
+  expect(sent["rows.3."]).toEqual(Array(3).fill([expect.any(String), [{ k: "a", v: 1 }]]));
+  expect(rows.map((row) => new Set(sent[row].map(String)).size)).toEqual([1, 1, 1]);
+  expect(box).toHaveBeenCalledTimes(2);
+});
 
-  confirm.mockResolvedValue(false);
-  await NewForm.createFromOptions({ ...batch, mergeOptions: { syncTo: ["agent", "factory", "lab"] } });
-  expect(confirm.mock.calls.map(([, question]) => question)).toEqual([
-    "Create 2 new documents?",
-    "Create 2 new documents?",
-    "Create 6 new documents?",
-  ]);
+test.each([
+  [[], "Create 2 new documents?"],
+  [["agent", "factory", "lab"], "Create 6 new documents?"],
+])("a batch for the partners %j asks first", async (syncTo, question) => {
+  const confirm = vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(false);
+  const batch = { forms: sources(1), plucks: ["rows.0.", "rows.1."], isBatchCreate: true };
+  expect(await NewForm.createFromOptions({ ...batch, mergeOptions: { syncTo } })).toBeUndefined();
+  expect(confirm).toHaveBeenCalledExactlyOnceWith("Please Confirm", question);
 });
 
 test("where the server chooses a target for single documents, each gives one of its own after a question", async () => {

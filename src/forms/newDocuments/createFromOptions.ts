@@ -1,3 +1,4 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
@@ -16,19 +17,44 @@ export interface NewFormOptions extends Omit<MergeRequest, "progress" | "isCance
 
 /** Creates the documents, several only after a question. Nothing when the user says no. */
 export async function createFromOptions(options: NewFormOptions): Promise<MergeResult | undefined> {
-  if (options.isBatchCreate && !(await confirmBatch(options))) return;
+  if (!options.isBatchCreate) return createOne(options);
+  const question = `Create ${counted(countOf(options), "new document")}?`;
+  return countOf(options) && (await UI.confirm("Please Confirm", question))
+    ? createBatch(options)
+    : undefined;
+}
+
+async function createOne(options: NewFormOptions): Promise<MergeResult | undefined> {
   const failures = new Map<MergeOrigin, unknown>();
-  const onFailure = (origin: MergeOrigin, error: unknown) => failures.set(origin, error);
-  const result = await withProgress(undefined, (progress, isCancelled) =>
-    FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
-  ).catch((error) => {
-    if (!options.isBatchCreate && [...failures.values()].some(isForEach)) return undefined;
+  const result = await create(options, failures).catch((error) => {
+    if ([...failures.values()].some(isForEach)) return undefined;
     if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
     throw error;
   });
-  if (!result) return createFromOptions({ ...options, isBatchCreate: true });
-  if (options.isBatchCreate) await tellBatch(result, [...failures.keys()]);
-  return result;
+  return result ?? createFromOptions({ ...options, isBatchCreate: true });
+}
+
+/** What has failed is named, and can be tried again with all that was chosen and entered for it. */
+async function createBatch(options: NewFormOptions): Promise<MergeResult | undefined> {
+  const failures = new Map<MergeOrigin, unknown>();
+  const made = await create(options, failures).catch((error) => {
+    if (error && failures.size) return undefined;
+    throw error;
+  });
+  const failed = [...failures.keys()];
+  if (!failed.length) UI.ghostMsg(describe(made));
+  if (!failed.length || !(await offerRetry(made, failed))) return made;
+  const later = await createBatch({ ...options, ...sourcesOf(failed) }).catch(
+    (error) => void reportFailure(error),
+  );
+  return made && later ? joined(made, later) : (made ?? later);
+}
+
+function create(options: NewFormOptions, failures: Map<MergeOrigin, unknown>): Promise<MergeResult> {
+  const onFailure = (origin: MergeOrigin, error: unknown) => failures.set(origin, error);
+  return withProgress(undefined, (progress, isCancelled) =>
+    FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
+  );
 }
 
 /** The server has chosen the target by the documents' values, and each gives one of its own there. */
@@ -36,26 +62,43 @@ function isForEach(error: unknown): boolean {
   return error instanceof RequestError && error.status === 422;
 }
 
-async function confirmBatch({ forms, plucks, mergeOptions }: NewFormOptions): Promise<boolean> {
+function countOf({ forms, plucks, mergeOptions }: NewFormOptions): number {
   const origins = forms.length > 1 ? forms.length : (plucks?.length ?? 0);
-  const count = origins * (mergeOptions.syncTo?.length || 1); // each partner gets one of its own
-  return count > 0 && UI.confirm("Please Confirm", `Create ${counted(count, "new document")}?`);
+  return origins * (mergeOptions.syncTo?.length || 1); // each partner gets one of its own
 }
 
-/** What has failed is named, so that it alone can be tried again. */
-async function tellBatch({ forms }: MergeResult, failed: readonly MergeOrigin[]): Promise<void> {
+async function offerRetry(made: MergeResult | undefined, failed: readonly MergeOrigin[]): Promise<boolean> {
+  const lines = [...(made ? [describe(made), ""] : []), "None could be created from:", ...failed.map(nameOf)];
+  const { button } = await UI.messageBox({
+    title: made ? "Not All Created" : "None Created",
+    message: html`${lines}`,
+    buttons: { cancel: "Close", yes: "Try Again" },
+    buttonCls: { yes: "primary" },
+  });
+  return button === "yes";
+}
+
+function describe({ forms }: Pick<MergeResult, "forms"> = { forms: [] }): string {
   const inProgress = forms.filter(({ phantom }) => phantom).length;
   const tell = (count: number, where: string) =>
     count ? [`${counted(count, "document")} created ${where}.`] : [];
-  const made = [
-    ...tell(forms.length - inProgress, "and uploaded"),
-    ...tell(inProgress, "as in-progress"),
-  ].join(" ");
-  if (!failed.length) return UI.ghostMsg(made);
-  await UI.alert(
-    "Not All Created",
-    html`${made}<br><br>None could be created from:<br>${failed.map(nameOf)}`,
+  return [...tell(forms.length - inProgress, "and uploaded"), ...tell(inProgress, "as in-progress")].join(
+    " ",
   );
+}
+
+function sourcesOf(failed: readonly MergeOrigin[]): Pick<NewFormOptions, "forms" | "plucks"> {
+  const formIds = new Set(failed.flatMap((origin) => origin.formIds));
+  const plucks = new Set(failed.flatMap(({ pluck }) => pluck ?? []));
+  return { forms: [...formIds].map((formId) => ({ formId })), plucks: [...plucks] };
+}
+
+function joined(made: MergeResult, later: MergeResult): MergeResult {
+  return {
+    ...(later.createRemote ? made : later), // it names one of this device, if there is any
+    createAsParent: made.createAsParent || later.createAsParent,
+    forms: [...made.forms, ...later.forms],
+  };
 }
 
 /** A row by its number, as the row selection shows it; a document by its title. */
