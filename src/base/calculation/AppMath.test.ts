@@ -202,6 +202,8 @@ describe("functions", () => {
     ["addMonths('2024-01-31', 1)", "2024-03-02"],
     ["addDays('2024-03-05', -1.7)", "2024-03-04"],
     ["addDays('2024-03-05', 'x')", null],
+    ["addDays('2024-03-05', 7612345678901)", null], // a barcode
+    ["count(now(repeat('c', 1000)))", null],
     ["timespan('08:30', '17:00', 'h')", 8.5],
     ["timespan('2024-03-01', '2024-04-01', 'd')", 31],
     ["timespan('08:30', '2024-03-01')", Number.NaN],

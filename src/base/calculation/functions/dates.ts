@@ -2,7 +2,7 @@ import { clock } from "../../dates/clock";
 import { isoWeek, parseDate } from "../../dates/dates";
 import { formatDate } from "../../dates/formatDate";
 import { clockTime, momentOf } from "../../dates/timeZone";
-import { toNumber, type Value } from "../values";
+import { EvaluationError, toNumber, type Value } from "../values";
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
 const TIME = /^\d\d:\d\d(?::\d\d)?$/;
@@ -16,6 +16,8 @@ const milliseconds: Record<string, number> = {
   d: 86_400_000,
   w: 604_800_000,
 };
+/** Each letter takes a thousand times as long as in other texts. */
+const LONGEST_FORMAT = 100;
 const noDate = new Date(Number.NaN);
 
 export const dateFunctions = {
@@ -56,12 +58,15 @@ function move(change: (date: Date, by: number) => void): (...given: Value[]) => 
     const date = typeof text === "string" ? parseDate(text, "c") : undefined;
     if (Number.isNaN(steps) || !date) return null;
     change(date, steps);
-    return write(date, format);
+    const isInCalendar = !Number.isNaN(date.getTime());
+    return isInCalendar ? write(date, format) : null;
   };
 }
 
-function write(date: Date, format: Value = null): string {
-  return formatDate(date, typeof format === "string" && format ? format : "Y-m-d");
+function write(date: Date, given: Value = null): string {
+  const format = typeof given === "string" && given ? given : "Y-m-d";
+  if (format.length > LONGEST_FORMAT) throw new EvaluationError("No date is written like that");
+  return formatDate(date, format);
 }
 
 /** A date alone is the start of that day in UTC, so that days are always as long. */
