@@ -197,6 +197,30 @@ describe("components", () => {
   });
 });
 
+test.each([
+  [
+    "a name that is another field's key",
+    { m: "Heat", ab: "m" },
+    "{m} {Heat} {ab}",
+    "{ab} {m} {ab}",
+    "{m} {Heat} {m}",
+  ],
+  ["names that are each other's keys", { a: "b", b: "a" }, "{a} {b}", "{b} {a}", "{a} {b}"],
+  [
+    "the key of a field without a name",
+    { m: null, ab: "m", c: "ab" },
+    "{m} {ab} {c}",
+    "{m} {ab} {c}",
+    "{m} {ab} {c}",
+  ],
+  ["a variable", { ab: "total" }, "{total} {ab}", "{total} {ab}", "{total} {ab}"],
+])("formulas go on meaning what was typed: %s", (_, names, typed, stored, shown) => {
+  const fields = Object.entries(names).map(([key, name]) => ({ ...keyMap[0], key, name }));
+  expect(translateFormula(fields, typed, "key", ["total"])).toBe(stored);
+  expect(translateFormula(fields, stored, "name", ["total"])).toBe(shown);
+  expect(translateFormula(fields, shown, "key", ["total"])).toBe(stored);
+});
+
 test("keys and formulas change between keys and names, row indices in place", () => {
   expect(translateKey(keyMap, "b.3.c", "key", "name", true)).toBe("Items.3.Qty");
   expect(translateKey(keyMap, "b.3.c", "key", "name", false)).toBe("Items.Qty");

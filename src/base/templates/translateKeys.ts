@@ -17,6 +17,11 @@ const KEY_PATH = /^\p{L}[^.]*(?:(?:\.\p{L}[^.]*)*|(?:\.\d+\.\p{L}[^.]*)*)$/u;
 
 type Index = ReadonlyMap<string, KeyMapRow>;
 const indices = new WeakMap<readonly KeyMapRow[], Record<KeyField, Index>>();
+const noVariables: readonly string[] = [];
+const knownWords = new WeakMap<
+  readonly KeyMapRow[],
+  WeakMap<readonly string[], ReadonlyMap<string, string>>
+>();
 const knownVariables = new WeakMap<readonly Calculation[], readonly string[]>();
 
 /** The key in the other field's words; unchanged when the schema lacks it. Row indices can be kept or dropped. */
@@ -35,25 +40,55 @@ export function translateKey(
 
 /**
  * The formula with every reference translated; what the schema lacks stays as written. No reference changes its
- * meaning: keys and calculated variables are never taken for names, and a name is shown only if it leads back.
+ * meaning: a name is shown only if it leads back.
  */
 export function translateFormula<F extends string | null | undefined>(
   keyMap: readonly KeyMapRow[],
   formula: F,
   to: KeyField,
-  variables: readonly string[] = [],
+  variables: readonly string[] = noVariables,
 ): F | string {
   if (!formula) return formula;
+  const words = knownWordsOf(keyMap, variables);
   const toKey = (reference: string) => {
-    const bare = removeKeyIndices(reference);
-    const isNoName = indexOf(keyMap).key.has(bare) || variables.includes(bare);
-    return isNoName ? reference : translateKey(keyMap, reference, "name", "key", true);
+    const key = words.get(removeKeyIndices(reference));
+    return key ? transferKey(reference, key) : reference;
   };
   const toName = (reference: string) => {
     const name = translateKey(keyMap, reference, "key", "name", true);
     return toKey(name) === reference ? name : reference;
   };
   return replaceReferences(formula, to === "key" ? toKey : toName);
+}
+
+/**
+ * What people call each field by, with its key: its name, also where that is another field's key. But a field without a name
+ * of its own is called by its key, and variables keep theirs: another one with that name is then called by its key, too.
+ */
+export function wordsOf(
+  fields: readonly Pick<KeyMapRow, "key" | "name">[],
+  variables: readonly string[] = noVariables,
+): ReadonlyMap<string, string> {
+  const words = new Map<string, string>();
+  for (const { key, name } of fields) if (name && !words.has(name)) words.set(name, key);
+  const unnamed = fields.filter(({ key, name }) => words.get(name ?? "") !== key);
+  const claimed = [...variables, ...unnamed.map(({ key }) => key)];
+  for (const word of claimed) {
+    const other = words.get(word);
+    words.set(word, word);
+    if (other && other !== word) claimed.push(other);
+  }
+  return words;
+}
+
+function knownWordsOf(
+  keyMap: readonly KeyMapRow[],
+  variables: readonly string[],
+): ReadonlyMap<string, string> {
+  const ofSchema = knownWords.get(keyMap) ?? new WeakMap();
+  const words = ofSchema.get(variables) ?? wordsOf(keyMap, variables);
+  knownWords.set(keyMap, ofSchema.set(variables, words));
+  return words;
 }
 
 /** The text with something else in each pair of braces. */

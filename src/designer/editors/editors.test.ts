@@ -77,7 +77,7 @@ test("no formula moves to another field by being shown and stored", async () => 
   ];
   const template = makeTemplate({ calculations });
   const { grid } = new CalculationsController({ template });
-  expect(grid.rows.records[0].formula).toBe("{Weight} + {b} + {c} + {t.0.s} + {Rows.Size}");
+  expect(grid.rows.records[0].formula).toBe("{Weight} + {b} + {a} + {t.0.s} + {Rows.Size}");
 
   const writes = vi.spyOn(template, "set");
   grid.clipboard.putCellData('Field\t{Weight}\t"1 +\n2"\nVariable\t{x}\t{a}\n');
@@ -86,7 +86,7 @@ test("no formula moves to another field by being shown and stored", async () => 
   expect(template.calculations).toEqual([
     ...calculations,
     { type: null, display: "{a}", formula: "1 +\n2" },
-    { type: "variable", display: "{x}", formula: "{a}" },
+    { type: "variable", display: "{x}", formula: "{c}" },
   ]);
 });
 
