@@ -9,11 +9,16 @@ export function fieldsOf(components: readonly PageComponent[]): Map<string, KeyM
   const fields = new Map<string, KeyMapRow>();
   for (const row of rows) {
     if (/-(display|filter)$/.test(row.key)) continue;
-    const holdsChosenItems = row.key.endsWith("._") && keys.has(`${row.key}-display`);
-    if (!holdsChosenItems) fields.set(row.key, row);
-    else fields.set(row.key.slice(0, -2), { ...row, name: row.name?.replace(/\.[^.]*$/, "") ?? null });
+    const field = keys.has(`${row.key}-display`) ? asOneField(row) : row;
+    fields.set(field.key, field);
   }
   return fields;
+}
+
+/** Several choices are one field to people, though each has a row beneath its key. */
+export function asOneField(row: KeyMapRow): KeyMapRow {
+  if (!row.key.endsWith("._")) return row;
+  return { ...row, key: row.key.slice(0, -2), name: row.name?.replace(/\.[^.]*$/, "") ?? null };
 }
 
 export function isFileField({ type }: KeyMapRow): boolean {

@@ -9,6 +9,8 @@ import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { TableMarks } from "../../src/base/numbers/TableMarks.ts";
 import { Choices } from "../../src/base/templates/Choices.ts";
+import { takesSeveral } from "../../src/base/templates/controlTypes.ts";
+import { fieldsIn } from "../../src/base/templates/fieldValues.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
@@ -18,11 +20,12 @@ import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
+import { wordsOf } from "../../src/base/templates/translateKeys.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
-import { isFileField } from "../exports/fieldsOf.ts";
+import { asOneField, isFileField } from "../exports/fieldsOf.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { List } from "../lists/List.ts";
@@ -42,20 +45,23 @@ const daysZero = ["1899-12-30", "1904-01-01"];
 /** What a workbook holds where a formula has no result. */
 const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
 
-/** The fields that a column can fill: those with one plain value in each document, which no formula works out. */
+/** The fields that a column can fill: those that lie in no repeated part, and that no formula works out. */
 export function importedFields(template: Template): KeyMapRow[] {
   const isDerived = derivedKeys(template);
-  return template.keyMap.filter(
-    (field) => !/[.-]/.test(field.key) && !isFileField(field) && !isDerived(field.key),
-  );
+  return fieldsIn(template.keyMap)
+    .filter((field) => !isFileField(field) && !isDerived(field.key))
+    .map(asOneField)
+    .filter(({ key }) => !key.includes("."));
 }
 
-/** What a header calls each field: by its name, or by its key where another one has the same name before it. */
+/** What a header calls each field: by its name, or by its key where that name is another one's. */
 export function headsOf(fields: readonly KeyMapRow[]): string[] {
-  const named = firstByName(fields, ({ name }) => [name]);
-  return fields.map((field) =>
-    field.name && named.get(plain(field.name)) === field ? field.name : field.key,
-  );
+  const words = headingsOf(fields);
+  return fields.map(({ key, name }) => (name && words.get(plain(name)) === plain(key) ? name : key));
+}
+
+function headingsOf(fields: readonly KeyMapRow[]): ReadonlyMap<string, string> {
+  return wordsOf(fields.map(({ key, name }) => ({ key: plain(key), name: plain(name) })));
 }
 
 /** A column that fills a field. */
@@ -86,14 +92,19 @@ export class LineReader {
   ) {
     this.#today = clockTime(clock.now(), access.caller.timeZone);
     const fields = importedFields(template);
-    const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
+    const headings = headingsOf(fields);
+    const [byKey, labels] = (["key", "label"] as const).map((member) =>
       firstByName(fields, (field) => [field[member]]),
     );
     const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
     const heads = header.map((head) => String(head ?? "").trim());
-    const named = heads.map(plain).map((head) => {
-      const mapped = byKey.get(plain(targets.get(head)?.targetKey));
-      return mapped ?? names.get(head) ?? byKey.get(head) ?? labels.get(head);
+    const mapped = heads.map((head) => {
+      const { targetKey = "" } = targets.get(plain(head)) ?? {};
+      return byKey.get(plain(targetKey.replace(/\._$/, "")));
+    });
+    const named = heads.map(plain).map((head, index) => {
+      const field = byKey.get(headings.get(head) ?? head) ?? labels.get(head);
+      return mapped[index] ?? (mapped.includes(field) ? undefined : field);
     });
     // Two values for one field would leave a choice to whoever opens the document.
     const found = named.map((field, index) => (named.indexOf(field) === index ? field : undefined));
@@ -211,6 +222,8 @@ export class LineReader {
     filterValue: unknown,
   ): DataEntry[] | undefined {
     if (FORMULA_ERROR.test(text)) return undefined;
+    if (component && takesSeveral(component))
+      return severalEntries(field.key, text, (name) => choices?.entriesFor(name, filterValue));
     const chosen = choices?.entriesFor(text, filterValue);
     if (chosen) return chosen;
     const button = component && unnamedButton(component, text);
@@ -258,6 +271,21 @@ export class LineReader {
 /** What a list offers to users of a language. */
 export function offerOfList({ items, valueField = false, customFields = [] }: List, language: string): Offer {
   return translateItems(items, { valueField, customFields, language, unique: false });
+}
+
+/** Commas part the names of several items, unless one of them has commas in its name: as where they are typed. */
+function severalEntries(
+  key: string,
+  text: string,
+  entriesFor: (name: string) => DataEntry[] | undefined,
+): DataEntry[] | undefined {
+  const whole = entriesFor(text);
+  const chosen = whole ? [whole] : text.split(",").map((name) => entriesFor(name.trim()));
+  if (!chosen.every((entries) => entries !== undefined)) return undefined;
+  const items = new Map(chosen.map((entries) => [entries[0].v, entries]));
+  return [...items.values()].flatMap((entries, row) =>
+    entries.map(({ k, v }) => ({ k: `${key}.${row}._${k.slice(key.length)}`, v })),
+  );
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {

@@ -286,7 +286,12 @@ test("a pattern that takes ages ends the import, not the server", async () => {
 });
 
 /** A mapping for a template of one page. */
-async function addImport(items: PageComponent[], lists: ListBinding[] = [], others = {}): Promise<string> {
+async function addImport(
+  items: PageComponent[],
+  lists: ListBinding[] = [],
+  others = {},
+  map: object[] = [],
+): Promise<string> {
   const pages = [{ xtype: "page", items }];
   const template = {
     name: "Typed",
@@ -297,20 +302,42 @@ async function addImport(items: PageComponent[], lists: ListBinding[] = [], othe
     ...others,
   };
   const { templateId } = (await examples.admin.post("template/", template)).json;
-  return (await examples.admin.post("import/mappings/", { name: "Typed", templateId })).json.importId;
+  return (await examples.admin.post("import/mappings/", { name: "Typed", templateId, map })).json.importId;
 }
 
-test("the starter file can be filled in and uploaded, also where two fields have one name", async () => {
-  const twins = ["v", "w"].map((key) => ({ xtype: "numberfield", key, keyName: "Mass" }));
-  const id = await addImport([{ xtype: "textfield", key: "order" }, ...twins]);
+test("the starter file can be filled in and uploaded, whatever the fields' names and keys are", async () => {
+  const items = ["Seams, open", "Colour", "Size"].map((t) => ({ id: t, t }));
+  const { listId } = (await examples.admin.post("list/", { name: "Areas", items })).json;
+  const numbers = Object.entries({ v: "Mass", w: "Mass", "lot-size": "Lot", x: undefined, y: "X" });
+  const fields = numbers.map(([key, keyName]) => ({ xtype: "numberfield", key, keyName }));
+  const areas = ["a1", "a2"].map((key) => ({ xtype: "vexo-tagfield", key, keyName: key, itemId: key }));
+  const lists = areas.map(({ itemId }): ListBinding => ({ key: itemId, listId, type: "user" }));
+  const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields, ...areas], lists);
   const { url } = (await examples.admin.get(`import/${id}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
-  expect(header).toEqual(["order", "Mass", "w"]);
-  const filled = await writeExcelFile([header.map(String), ["IM-1005", 5, 7]]).toBuffer();
+  expect(header).toEqual(["order", "Mass", "w", "Lot", "x", "y", "a1", "a2"]);
+  const line = ["IM-1005", 5, 7, 9, 11, 13, "Seams, open", "size, Colour"];
+  const filled = await writeExcelFile([header.map(String), line]).toBuffer();
   expect(await imported(filled, id)).toEqual(["1 document created."]);
-  expect(await valuesOf("IM-1005")).toEqual({ order: "IM-1005", v: 5, w: 7 });
+  expect(await valuesOf("IM-1005")).toEqual({
+    ...{ order: "IM-1005", v: 5, w: 7, "lot-size": 9, x: 11, y: 13 },
+    ...{ "a1.0._": "Seams, open", "a2.0._": "Size", "a2.1._": "Colour" },
+  });
 });
+
+test.each(["Order;PO", "PO;Order"])(
+  "of the columns %s the mapping's counts, not the field's name",
+  async (heads) => {
+    const map = [{ sourceKey: "PO", targetKey: "order" }];
+    const id = await addImport([{ xtype: "textfield", key: "order" }], [], {}, map);
+    expect(await imported(`${heads}\n${heads.replace("PO", "IM-1014")}`, id)).toEqual([
+      "1 document created.",
+      "Unknown columns were left out: Order",
+    ]);
+    expect(await valuesOf("IM-1014")).toEqual({ order: "IM-1014" });
+  },
+);
 
 test("a workbook may leave out where its rows and cells stand", async () => {
   const parts = unzipSync(await writeExcelFile([["order", "lot"], ["IM-1010", 12], ["IM-1011"]]).toBuffer());

@@ -2,6 +2,7 @@ import type { DataEntry } from "../entries/DataEntry";
 import { searchable } from "../text/searchFor";
 import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
+import { takesSeveral } from "./controlTypes";
 import type { KeyMapRow } from "./KeyMapRow";
 import { itemDetails, itemValue, type Offer, type OfferedItem } from "./listOffers";
 import type { PageComponent } from "./PageComponent";
@@ -21,7 +22,10 @@ export class Choices {
     readonly offer: Offer,
   ) {
     this.takesAnyText =
-      component !== undefined && !component.forceSelection && component.xtype !== "radiogroup";
+      component !== undefined &&
+      !component.forceSelection &&
+      component.xtype !== "radiogroup" &&
+      !takesSeveral(component);
     const choices = withNested(offer.items).filter((choice) => isChoosable(choice, component));
     const named = [textOf, itemValue, translationOf].flatMap(
       (nameOf) => choices.map((choice) => ({ choice, name: String(nameOf(choice) ?? "").trim() })), // as a cell is read

@@ -192,6 +192,11 @@ export function findsValuesOf(former: string, xtype: string): boolean {
   return isThere && (had.type === has.type || (has.type === "string" && had.type !== "attachment"));
 }
 
+/** Whether a field takes several choices from its list. Each has a row beneath its key. */
+export function takesSeveral({ xtype }: Pick<PageComponent, "xtype">): boolean {
+  return firstValueOf(xtype).key === CHOICES;
+}
+
 function firstValueOf(xtype: string): Pick<StoredValue, "key" | "type"> {
   const { keyMapDefs, dataType: type = "string" } = controlType(xtype);
   return Array.isArray(keyMapDefs) ? keyMapDefs[0] : { key: "", type };
