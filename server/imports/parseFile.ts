@@ -18,6 +18,9 @@ const rowOrCell = /(<(?:[^\s<>/:]+:)?(row|c))(?=[\s/>])([^<>]*)/g;
 const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
 /** Other quotes are part of a text: they can stand for inches. */
 const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
+const aSheet = /<(?:[^\s<>/:]+:)?sheet\s/;
+const hiddenSheet =
+  /<((?:[^\s<>/:]+:)?sheet)\s[^<>]*\bstate\s*=\s*["'](?:hidden|veryHidden)["'][^<>]*(?:\/>|>\s*<\/\1>)/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
 interface Table extends Pick<Lines, "delimiter" | "doubtful"> {
@@ -48,7 +51,7 @@ function withinWidth(cells: unknown[], width: number): unknown[] {
 }
 
 /**
- * The cells of a workbook's first sheet or of a CSV file, line by line. The content shows which it is: browsers on
+ * The cells of a workbook's first visible sheet or of a CSV file, line by line. The content shows which it is: browsers on
  * Windows call both "Excel".
  */
 async function readTable(bytes: Buffer): Promise<Table> {
@@ -75,7 +78,7 @@ function readableWorkbook(bytes: Buffer): Buffer {
   const changed: Record<string, Uint8Array> = {};
   for (const [name, part] of Object.entries(parts)) {
     const text = Buffer.from(part).toString("latin1");
-    const readable = name === "xl/workbook.xml" ? withFirstDay(text) : readableSheet(text);
+    const readable = name === "xl/workbook.xml" ? withoutHidden(withFirstDay(text)) : readableSheet(text);
     if (readable !== text) changed[name] = Buffer.from(readable, "latin1");
   }
   if (!Object.keys(changed).length) return bytes;
@@ -85,6 +88,12 @@ function readableWorkbook(bytes: Buffer): Buffer {
 /** Some programs write "true" where others write 1. The dates would be four years off. */
 function withFirstDay(workbook: string): string {
   return workbook.replace(/(?<=\sdate1904\s*=\s*["'])true/, "1");
+}
+
+/** People mean the first sheet that they see. */
+function withoutHidden(workbook: string): string {
+  const seen = workbook.replace(hiddenSheet, "");
+  return aSheet.test(seen) ? seen : workbook;
 }
 
 /** The error of a formula becomes a text, which no field takes: else the cell would seem to be empty. */

@@ -349,7 +349,7 @@ test("a workbook may leave out where its rows and cells stand", async () => {
   expect(await valuesOf("IM-1010")).toMatchObject({ order: "IM-1010", lot: 12 });
 });
 
-test("a workbook's times keep their minute, and its errors are named; its days can count from 1904", async () => {
+test("a workbook's times keep their minute, and its errors are named; its days can count from 1904, and its first sheet be hidden", async () => {
   const id = await addImport([
     { xtype: "textfield", key: "order" },
     { xtype: "datefield", key: "day" },
@@ -373,6 +373,7 @@ test("a workbook's times keep their minute, and its errors are named; its days c
     parts[name] = strToU8(strFromU8(parts[name]).replace(pattern, text));
   };
   change("xl/workbook.xml", /<workbookPr[^<>]*>|(?=<sheets)/, '<workbookPr date1904="true"/>');
+  change("xl/workbook.xml", /(?<=<sheets>)/, '<sheet name="Old" sheetId="9" state="hidden" r:id="none"/>');
   change("xl/worksheets/sheet1.xml", /(<c r="D3"[^<>]*) t="s"([^<>]*>)<v>\d+/, '$1 t="e"$2<v>#DIV/0!');
   expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
     "1 document created.",
