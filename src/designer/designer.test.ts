@@ -160,6 +160,34 @@ test("what names a field follows it when it is moved or gets another key", () =>
   });
 });
 
+test("what goes by an answer follows the name that its radio button gets", () => {
+  const answers = ["Rejected", "Don't know"].map((keyName, at) => ({
+    xtype: "radio",
+    key: `r${at}`,
+    keyName,
+  }));
+  const group = { xtype: "radiogroup", key: "result", shallow: true, items: answers };
+  const jump = { xtype: "shortcut", destination: "a", defaultValue: "result:Rejected" };
+  const styleFor = (rule: string) => ({ rule, fields: ["result"], style: {}, config: {} });
+  const { editor, template, node, items } = openDesigner([pageOf([text("a"), group, jump])], {
+    calculations: [{ display: "{a}", formula: "{result} !== 'Rejected' && {a} != 'Rejected'" }],
+    conditionalStyles: ["value == 'Rejected'", '"Don\'t know" == {result}', "any({result}, 'Rejected')"].map(
+      styleFor,
+    ),
+    defaultData: [{ name: "", data: ["result", "a"].map((k) => ({ k, v: "Rejected" })) }],
+  });
+  edit(editor, node("_r0"), "keyName", "Buyer's no");
+  edit(editor, node("_r1"), "keyName", "Open");
+  expect(items()[2]).toMatchObject({ defaultValue: "result:Buyer's no" });
+  expect(template).toMatchObject({
+    calculations: [{ formula: "{result} !== 'Buyer\\'s no' && {a} != 'Rejected'" }],
+    conditionalStyles: ["value == 'Buyer\\'s no'", '"Open" == {result}', "any({result}, 'Buyer\\'s no')"].map(
+      styleFor,
+    ),
+    defaultData: [{ data: [{ v: "Buyer's no" }, { v: "Rejected" }] }],
+  });
+});
+
 test("every property that is called a key follows its field", () => {
   const called = Object.keys(propertyCatalog).filter(
     (name) => /Key$/.test(propertyCatalog[name].displayName ?? "") && !name.startsWith("editor_"),

@@ -4,9 +4,11 @@ import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import { NAME } from "../../base/templates/namesOrValues";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { renamedButtons } from "../../base/templates/renamedButtons";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
 import type { Template } from "../../data/templates/Template";
+import { followAnswers } from "./followAnswers";
 import { followIds } from "./followIds";
 import { followInBraces, followSetting } from "./followSetting";
 
@@ -24,10 +26,17 @@ export function followReferences(
   const paths = followIds(translation, idsIn(before, "translation"), idsIn(pages, "translation"));
   const followed = keys.moved && withKeys(template, pages, keys.moved);
   const { translations = template.translations } = followed ?? {};
+  const { calculations, conditionalStyles, defaultData } = template;
+  const answers = renamedButtons(before, pages);
   return {
     usedKeys: [...new Set([...template.usedKeys, ...walkPages(before, ({ key }) => key)])],
     lastIds: { data: keys.lastIds, translation: paths.lastIds },
     ...followed,
+    ...(answers.size &&
+      followAnswers(
+        { pages: [...pages], calculations, conditionalStyles, defaultData, ...followed },
+        answers,
+      )),
     ...(paths.moved && { translations: withIds(translations, paths.moved) }),
   };
 }

@@ -18,7 +18,7 @@ export function followSetting(
   variables: readonly string[] = [],
 ): string {
   const follow = (named: string) => followKey(moved, named);
-  switch (propertyCatalog[name.replace(/^editor_/, "")]?.names) {
+  switch (namingOf(name)) {
     case "field":
       return follow(text);
     case "listed field":
@@ -30,6 +30,15 @@ export function followSetting(
     default:
       return followInBraces(moved, text, variables);
   }
+}
+
+/** Whether a setting is like "time:12:30". */
+export function namesFieldAndValue(name: string): boolean {
+  return namingOf(name) === "field:value";
+}
+
+function namingOf(name: string) {
+  return propertyCatalog[name.replace(/^editor_/, "")]?.names;
 }
 
 /** A formula or another text that has data keys in braces. Names of calculated variables are none. */
