@@ -16,7 +16,10 @@ afterEach(() => setClock());
 function open(rows?: unknown, settings: object = {}) {
   const value = typeof rows === "string" ? rows : rows && JSON.stringify(rows);
   const data = value ? { flex: value } : {};
-  const { find, document, form } = openTestForm([{ xtype: "flextable", key: "flex", ...settings }], { data });
+  const { find, document, form } = openTestForm(
+    [{ xtype: "flextable", key: "flex", toolbar: true, ...settings }],
+    { data },
+  );
   const table = find<FlexTable>("flex");
   return {
     table,
@@ -43,6 +46,11 @@ test("a new grid stores nothing until a cell gets a text; empty rows at its end 
   ]);
   type(1, "c-1", "");
   expect(stored()).toBe(null);
+});
+
+test("where nobody can add rows, those that were left empty are there again", () => {
+  const rowsWith = (toolbar: boolean) => open([["", "Q1"]], { rows: 4, toolbar }).table.source.records.length;
+  expect([false, true].map(rowsWith)).toEqual([5, 1]);
 });
 
 test("short rows are filled up", () => {

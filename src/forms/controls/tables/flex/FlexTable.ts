@@ -165,6 +165,9 @@ export class FlexTable extends settings(flexSettings, Component) {
       this.lock({ readOnly: true, isTooLarge: true });
       return;
     }
+    // Empty rows at the end aren't stored, and only a toolbar adds any.
+    const canAddRows = this.toolbar || this.form?.isReadOnly;
+    while (!canAddRows && rows.length <= this.rows) rows.push(new TableRow());
     this.source.batch(() => {
       this.source.remove(this.source.records, "load");
       this.source.insert(0, rows, "load");
