@@ -197,22 +197,23 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   /**
-   * Those documents with attachments that this one was made from, directly or not, and that a company has: there can be
-   * thousands of others, and large ones.
+   * Those of a document's parents that have attachments, and of the documents above them, as far as a company has them: there
+   * can be thousands of others, and large ones.
    */
-  ancestorsWithAttachments(formId: string, companyId: string): string[] {
+  ancestorsWithAttachments(parentIds: readonly string[], companyId: string): string[] {
+    if (!parentIds.length) return [];
     const isAtCompany = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = parent.seq
                                     AND entry.key = 'company' AND entry.value = ${companyId})`;
     return this.database.read<string>(
       sql`WITH RECURSIVE above (seq) AS (
-            SELECT seq FROM forms WHERE id = ${formId}
+            SELECT seq FROM forms AS parent WHERE id IN ${among(parentIds)} AND ${isAtCompany}
             UNION
             SELECT parent.seq FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
             CROSS JOIN forms AS parent ON parent.id = entry.value
             WHERE entry.key = 'parent' AND ${isAtCompany})
           SELECT id FROM above CROSS JOIN forms USING (seq)
-          WHERE id <> ${formId} AND EXISTS (SELECT 1 FROM ${this.keys} AS entry
-                                           WHERE entry.seq = above.seq AND entry.key = 'attachment')`,
+          WHERE EXISTS (SELECT 1 FROM ${this.keys} AS entry
+                        WHERE entry.seq = above.seq AND entry.key = 'attachment')`,
     );
   }
 

@@ -6,7 +6,8 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
-import type { Form } from "./Form.ts";
+import { describeAttachment, passedDownTo, visibleIn } from "./attachmentsOf.ts";
+import type { Attachment, Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
@@ -88,6 +89,23 @@ export class Succession {
     return form;
   }
 
+  /**
+   * The attachments that a successor will find beside it: they come along from the forerunners, or are passed down by the
+   * documents that it will stand below.
+   */
+  attachmentsFor(content: FormContent, { groups = this.#groups, isShown = false } = {}): Attachment[] {
+    const { access } = this;
+    const shownIn = (form: Form) =>
+      visibleIn(form, access).map((each) => ({ ...describeAttachment(each, form, access), readOnly: true }));
+    const all = isShown
+      ? this.#replaced.map((form) => ({ ...form, attachments: shownIn(form) }))
+      : this.#replaced;
+    return [
+      ...this.#leftTo(content, all, groups),
+      ...passedDownTo({ content: this.#withLinks(content) }, access),
+    ];
+  }
+
   removeForerunners(writer: FormWriter): void {
     const { store, caller } = this.access;
     const successor = this.#successor;
@@ -107,13 +125,16 @@ export class Succession {
     return this.#replaced.length === 1 && this.#replaced[0].content.templateId === this.templateId;
   }
 
+  #leftTo(content: FormContent, forms: readonly Form[], groups = this.#groups): Attachment[] {
+    const { store } = this.access;
+    return forms.flatMap((form) => attachmentsLeftTo(content, form, store, this.#keysOf(form), groups));
+  }
+
   #heritageFor(content: FormContent): Heritage {
-    const { store, caller } = this.access;
+    const { caller } = this.access;
     const all = this.#replaced;
     return {
-      attachments: all
-        .flatMap((form) => attachmentsLeftTo(content, form, store, this.#keysOf(form), this.#groups))
-        .map((attachment) => ({ ...attachment, attachmentId: newId() })),
+      attachments: this.#leftTo(content, all).map((each) => ({ ...each, attachmentId: newId() })),
       watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
       groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],
       ownerId: all.find(({ tenantId }) => tenantId === caller.tenantId)?.ownerId ?? caller.userId,

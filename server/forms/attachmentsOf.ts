@@ -1,20 +1,32 @@
 import type { Attachment, Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
+type Owner = Pick<Form, "content" | "attachments"> & Partial<Form>;
+
 /** The attachments that a caller finds on a document: its own, and what its parents pass down. */
 export function attachmentsOf(form: Form, access: FormAccess): Attachment[] {
   const own = visibleIn(form, access).map((attachment) => describeAttachment(attachment, form, access));
+  return [...own, ...passedDownTo(form, access)];
+}
+
+/** What a document's results count: the same as on the screen, but for what is hidden from the caller in it. */
+export function countedIn(form: Owner, access: FormAccess): Attachment[] {
+  return [...form.attachments, ...passedDownTo(form, access)];
+}
+
+/** What a caller finds attached to the documents that this one stands below, also before it is stored. */
+export function passedDownTo(
+  { formId, content }: Pick<Owner, "formId" | "content">,
+  access: FormAccess,
+): Attachment[] {
   const { forms } = access.store;
-  const inherited = forms
-    .ancestorsWithAttachments(form.formId, access.caller.tenantId)
-    .flatMap((parentId) => {
-      const parent = forms.get(parentId);
-      if (!parent || !access.may("view", parent)) return [];
-      return visibleIn(parent, access)
-        .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
-        .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true }));
-    });
-  return [...own, ...inherited];
+  return forms.ancestorsWithAttachments(content.parentIds, access.caller.tenantId).flatMap((parentId) => {
+    const parent = parentId === formId ? undefined : forms.get(parentId);
+    if (!parent || !access.may("view", parent)) return [];
+    return visibleIn(parent, access)
+      .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
+      .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true }));
+  });
 }
 
 export function describeAttachment(attachment: Attachment, form: Form, access: FormAccess) {

@@ -29,6 +29,7 @@ import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
+import { countedIn } from "./attachmentsOf.ts";
 import { type Descent, givenContent, packGiven, type RowOrigin, standingOf } from "./Descent.ts";
 import type { Attachment, Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
@@ -210,7 +211,8 @@ interface ChangesFromOrigins {
 }
 
 /** The same as JSON, as threads answer the quickest. */
-export function changesFromOrigins({ store }: FormAccess, formId: string): string {
+export function changesFromOrigins(access: FormAccess, formId: string): string {
+  const { store } = access;
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
   const changes: ChangesFromOrigins = { followed: {} };
@@ -222,7 +224,7 @@ export function changesFromOrigins({ store }: FormAccess, formId: string): strin
     const own = { own: given, before, present: after };
     const { content: present } = joinContents(own, target, { bringsBack: false, isForeign: () => true });
     changes.followed[descent.relationshipId] = { rows, given: packGiven({ ...present, ...merged }) };
-    content = withChanges({ own: content, before: given, present }, target, form.attachments);
+    content = withChanges({ own: content, before: given, present }, target, countedIn(form, access));
   }
   if (content !== form.content) {
     const { data, files, rowNames, title } = content;

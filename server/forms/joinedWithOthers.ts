@@ -4,6 +4,7 @@ import { type Joined, joinEdits } from "../contents/joinEdits.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
+import { countedIn } from "./attachmentsOf.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { withFollowed } from "./followOrigins.ts";
@@ -63,8 +64,9 @@ export function joinLong(access: FormAccess, { formId, own, ...basis }: JoinOrde
 
 const alone: Omit<Joined, "content"> = { replaced: [], kept: [] };
 
-function join(access: FormAccess, form: Form, { own, before, basis }: Edit): Joined {
+function join(access: FormAccess, stored: Form, { own, before, basis }: Edit): Joined {
   const template = access.store.templates.get(own.templateId);
+  const form = { ...stored, attachments: countedIn(stored, access) };
   if (!basis.isOutdated)
     return { content: template ? withFollowed(own, before, form, template) : own, ...alone };
   if (!template) throw new Refusal(409);

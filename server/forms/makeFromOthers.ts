@@ -107,33 +107,40 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   // With what stays behind: results that follow from it are others now.
   const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
   const first = isWhole ? merged : mergeForms({ ...wanted, sources: [firstContents(sources[0].content)] });
-  const begun = { files, rowNames, begunWith, calculated };
-  const mapKey = keyMapper(relation, target, pluck);
-  const attached = isReplacing
-    ? []
-    : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
-  const behind = attached.flatMap((key) => mapKey(key) ?? []);
-  const own = withOwnResults({ ...begun, data: entered }, first, target, behind);
-  const { data, calculated: filled } = withResults({ ...begun, data: own }, target);
-  if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const now = new Date(clock.now()).toISOString();
-  const content: FormContent = {
+  const begun: FormContent = {
     templateId: target.templateId,
     begunWith,
-    calculated: filled,
+    calculated,
     proposedNames,
-    title: titleOf(target, data),
+    title: "",
     lastChange: now,
     sortDate: now,
     parentIds,
     replaceFormIds: isReplacing ? formIds : [],
     divs: dividersFor(access, sources),
     tags: [],
-    data,
+    data: entered,
     files,
     rowNames,
-    locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
     taskEventId,
+  };
+  const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
+  const attachments = place.attachmentsFor(begun, { groups });
+  const mapKey = keyMapper(relation, target, pluck);
+  const attached = isReplacing
+    ? []
+    : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
+  const behind = attached.flatMap((key) => mapKey(key) ?? []);
+  const own = withOwnResults({ ...begun, attachments }, first, target, behind);
+  const results = withResults({ ...begun, data: own, attachments }, target);
+  const { data } = results;
+  if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
+  const content: FormContent = {
+    ...begun,
+    ...results,
+    title: titleOf(target, data),
+    locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
   };
   const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;
   const given = packGiven({
@@ -148,7 +155,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   });
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);
   if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, caller, tags);
-  return { json: JSON.stringify(sent), given, targetId, isReplacing, givesWay, createAsParent, createRemote };
+  // Its page asks for no file that will be there all the same.
+  const beside = createRemote
+    ? undefined
+    : { attachments: place.attachmentsFor(begun, { groups, isShown: true }) };
+  const json = JSON.stringify({ ...sent, ...beside });
+  return { json, given, targetId, isReplacing, givesWay, createAsParent, createRemote };
 }
 
 /** What lies in one divider isn't for the people of another: nobody would notice who reads it there. */

@@ -14,6 +14,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
+import { countedIn } from "./attachmentsOf.ts";
 import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
 import { type Given, givenContent, tieToOrigins } from "./Descent.ts";
 import type { Arrival, Attachment, Form, LastWrite } from "./Form.ts";
@@ -60,9 +61,12 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { succession, given } = successionFor(access, sent);
   const checked = checkedContent(access, sent);
   const whole = given ? withGiven(access, checked, given, Object.keys(succession.taggedBy)) : checked;
-  const content = withPresentResults(access, whole, sent);
   const withheld = given?.withheld && { [access.caller.userId]: given.withheld };
   const beside = { ...arrivingWith(access, sent, { isOrigin: true }), withheld };
+  const coming = succession.attachmentsFor(whole);
+  const attachments = [...coming, ...beside.attachments];
+  const attached = coming.flatMap(({ keys }) => keys);
+  const content = withPresentResults(access, whole, { ...sent, attachments }, attached);
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
@@ -135,8 +139,9 @@ function receiveEdit(
   });
   const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
     joined === own && createdAt <= before.lastChange && deletedAt <= before.lastChange;
-  const attached = attachments.flatMap((each) => (isKnown(each) ? [] : each.keys));
-  const content = withPresentResults(access, joined, { ...sent, attachments }, attached);
+  const counted = countedIn({ ...form, attachments, content: joined }, access);
+  const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
+  const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
   if (lastWrite) lastWrite.takenAt = repeats?.takenAt ?? form.takenAt;
   if (lastWrite && joined !== own) lastWrite.brought = own;
   const origin = { tags: tags ?? before.tags, device, repeats };

@@ -337,7 +337,7 @@ test.each([
   for (const id of formIds) expect((await admin.get(`form/${id}`)).status).toBe(200);
 });
 
-test("a new document doesn't count attachments that stay with its origin", async () => {
+test("a new document shows and counts the attachments that come along or are passed down, not those that stay", async () => {
   const { admin } = examples;
   const keyMap = [
     { key: "docs", type: "attachment" },
@@ -349,15 +349,37 @@ test("a new document doesn't count attachments that stay with its origin", async
   ];
   const template = {
     ...{ name: "Papers", published: true, keyMap, pages: [{ xtype: "page", items }] },
-    calculations: [{ display: "{state}", formula: "{docs} > 0 ? 'complete' : 'missing'" }],
+    calculations: [{ display: "{state}", formula: "{docs} > 0 ? {docs} + ' there' : 'missing'" }],
   };
   const { templateId } = (await admin.post("template/", template)).json;
-  const relation = { targetId: "1", templateId, action: copy, createRemote: true, mapAllKeys: true };
-  await admin.put(`template/${templateId}/merge/templates/1`, relation);
-  const { formId } = (await admin.post("form/", { templateId, data: entriesOf({ state: "complete" }) })).json;
-  await attach(admin, `form/${formId}/attach/?key=docs`, ["a.txt"]);
-  const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
-  expect(await valuesFor(admin, made.formId)).toEqual({ state: "missing" });
+  const makeOf = async (formId: string, action: number, createRemote: boolean) => {
+    const relation = { targetId: "1", templateId, action, createRemote, mapAllKeys: true };
+    await admin.put(`template/${templateId}/merge/templates/1`, relation);
+    const made = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
+    return made.form ?? made.forms[0];
+  };
+  for (const [action, createRemote, state, found] of [
+    [copy, true, "missing", []],
+    [child, true, "1 there", ["b.txt"]],
+    [child, false, "1 there", ["b.txt"]],
+    [Const.MERGE_ACTION_REPLACE, true, "2 there", ["a.txt", "b.txt"]],
+    [Const.MERGE_ACTION_REPLACE, false, "2 there", ["a.txt", "b.txt"]],
+  ] as const) {
+    const { formId } = (await admin.post("form/", { templateId, data: entriesOf({ state: "2 there" }) }))
+      .json;
+    await attach(admin, `form/${formId}/attach/?key=docs`, ["a.txt"]);
+    await attach(admin, `form/${formId}/attach/?key=docs&passToChildren=true`, ["b.txt"]);
+    const made = await makeOf(formId, action, createRemote);
+    const stored = createRemote ? made : (await admin.post("form/", { ...made, data: [] })).json;
+    for (const { data, attachments } of [made, stored]) {
+      expect(Object.fromEntries(data.map(({ k, v }: DataEntry) => [k, v]))).toEqual({ state });
+      expect(attachments.map(({ name }: { name: string }) => name)).toEqual(found);
+    }
+    if (action !== child) continue;
+    await attach(admin, `form/${stored.formId}/attach/?key=docs`, ["c.txt"]);
+    await admin.put(`form/${stored.formId}`, { ...stored, id: "edited" });
+    expect(await valuesFor(admin, stored.formId)).toEqual({ state: "2 there" });
+  }
 });
 
 test("the server works out results by the clock of the user's device", async () => {

@@ -67,11 +67,12 @@ export class DocumentAttachments extends AttachmentOwner {
     return left;
   }
 
-  addressOf({ attachmentId, fileId }: Attachment, inline?: true): Promise<string> {
-    const phantom = this.isPhantom || undefined;
-    const id = phantom ? fileId : attachmentId || fileId;
-    const params = { inline, phantomFile: attachmentId ? undefined : true, phantom };
-    return Request.get({ url: this.#path(id, "url"), params });
+  /** Those of the documents above a new one, or that it is to replace, are asked for there. */
+  addressOf({ attachmentId, fileId, formId }: Attachment, inline?: true): Promise<string> {
+    if (attachmentId)
+      return Request.get({ url: formPath(formId, "attach", attachmentId, "url", ""), params: { inline } });
+    const params = { inline, phantomFile: true, phantom: this.isPhantom || undefined };
+    return Request.get({ url: this.#path(fileId, "url"), params });
   }
 
   protected get entries(): readonly AttachmentEntry[] {
