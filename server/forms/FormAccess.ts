@@ -110,16 +110,15 @@ export class FormAccess {
 
   /**
    * A copy may finish what it was allowed to begin: also with the right to create only. As it was, it may come after the
-   * last granted edit, and when a tag has locked the document since.
+   * last granted edit.
    */
-  mustWriteAgain(form: Form, isOrigin: boolean, isUnchanged: boolean): void {
-    if (!isUnchanged && this.isLockedByTag(form)) throw new Refusal(423);
+  mayWriteAgain(form: Form, isOrigin: boolean, isUnchanged: boolean): boolean {
     const grants = form.grants.map((grant) =>
       isUnchanged && grant.endCount === 0 ? { ...grant, endCount: 1 } : grant,
     );
     const taken = { lockedBy: this.caller.userId, takenAt: form.lastWrite?.takenAt };
     const may = this.may("edit", { ...form, ...taken, grants }) || (isOrigin && this.may("create", form));
-    if (!may || !this.companyMay("edit", form)) throw noRight();
+    return may && this.companyMay("edit", form);
   }
 
   isEditable(form: Form): boolean {

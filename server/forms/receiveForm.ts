@@ -53,8 +53,8 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   if (known) {
     const isLast = isRepeated(access, known, sent);
     if (!isLast && !arrivalOf(access, known, sent)) throw new Refusal(409);
-    // When it was made on its device says nothing of the server's versions.
-    const lastChange = isLast ? known.content.lastChange : EARLIEST;
+    // When it was made on its device says nothing of the server's versions. It has none that holds others' changes, too.
+    const lastChange = isLast && !known.lastWrite.brought ? known.content.lastChange : EARLIEST;
     return receiveChangedForm(writer, known.formId, { ...sent, lastChange });
   }
 
@@ -243,9 +243,10 @@ function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is
 function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device?: string): Form {
   const { access } = writer;
   const { isOrigin, digest, brought } = form.lastWrite;
-  access.mustWriteAgain(form, isOrigin, isUnchanged(digest, sent));
+  const isSame = isUnchanged(digest, sent);
+  if (!access.mayWriteAgain(form, isOrigin, isSame)) throw new Refusal(403, TAKEN_AWAY);
   const isTaken = form.lockedBy !== undefined && form.lockedBy !== access.caller.userId;
-  if (isTaken && !isUnchanged(digest, sent)) throw new Refusal(423);
+  if (!isSame && (isTaken || access.isLockedByTag(form))) throw new Refusal(423);
   mustBeLatest(form.lastWrite, sent);
   const isBrought = brought !== undefined;
   const basis = { isBrought, lastChange: form.content.lastChange, isOutdated: isBrought };

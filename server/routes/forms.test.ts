@@ -340,7 +340,10 @@ test("roles and grants decide who may do what", async () => {
   // The one edit is used up, but its answer may have been lost.
   expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
   for (const other of [{ data: [{ k: "order", v: "another edit" }] }, { title: "Another edit" }])
-    expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy", ...other })).status).toBe(403);
+    expect(await inspector.put(`form/${formId}`, { ...taken, id: "copy", ...other })).toMatchObject({
+      status: 403,
+      text: expect.stringContaining("Your changes stay on this device"),
+    });
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
 });
 
@@ -470,6 +473,26 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   ];
   expect(data).toEqual([...saying("latest").data, { k: "place", v: "Hanoi" }]);
   expect(status).toBe(409);
+});
+
+test("what a colleague has added to a new document stays, however often its answer is lost", async () => {
+  const { admin, inspector } = examples;
+  const local = { id: "copy", formId: "n1x2-def", creatorUUID: "n1x2-def_phone" };
+  const saying = (v: string) => ({ data: [{ k: "order", v }] });
+  const { formId } = (await create(inspector, { ...local, sentAt: 1 })).json;
+  const path = `form/${formId}`;
+  const add = async (k: string) => {
+    const office = (await admin.get(`${path}/?applyLock=true`)).json;
+    await admin.put(path, { ...office, id: k, data: [...office.data, { k, v: "added" }] });
+  };
+  await add("place");
+  await create(inspector, { ...local, ...saying("more"), sentAt: 2 });
+  const { lastChange } = (await create(inspector, { ...local, ...saying("more"), sentAt: 3 })).json;
+  await add("remark");
+  const edited = { ...local, ...saying("typed meanwhile"), templateId: inspectionId, lastChange, sentAt: 4 };
+  expect((await inspector.put(path, edited)).status).toBe(409);
+  const added = ["place", "remark"].map((k) => ({ k, v: "added" }));
+  expect((await admin.get(path)).json.data).toEqual(expect.arrayContaining(added));
 });
 
 test("in lists, a document has the photo of its first row, and not only what is drawn on it, for all who may see that", async () => {
