@@ -15,6 +15,12 @@ test("a number equals what its column shows of it", () => {
   ]);
 });
 
+test("a text that is a number is found as its reader writes it", () => {
+  const finds = (wanted: string) =>
+    testFor([{ field: "mass", op: "Like", value: wanted }], [], [], ",")({ mass: 12.25 });
+  expect(["12,25", "12.25"].map(finds)).toEqual([true, false]);
+});
+
 test("without a tick, a box reads as unticked", () => {
   const fields = [{ name: "ok", type: "boolean" }];
   const rows = [{ ok: true }, {}, { ok: false }];

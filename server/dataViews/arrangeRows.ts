@@ -1,6 +1,6 @@
 import { type Static, Type } from "typebox";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
-import { formatNumber, marksOf, parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { formatNumber, marksOf, parseNumber, plainNumber } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -21,8 +21,11 @@ export type Order = Static<typeof rowOrder>;
 type Column = Pick<DataViewColumn, "dataIndex" | "format">;
 type Test = (value: unknown) => boolean;
 
-const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
-  Like: (wanted) => (value) => searchable(textOf(value)).includes(searchable(textOf(wanted))),
+const tests: Record<Filter["op"], (wanted: unknown, decimal: string) => Test> = {
+  Like: (wanted, decimal) => (value) => {
+    const text = typeof value === "number" ? plainNumber(value, decimal) : textOf(value);
+    return searchable(text).includes(searchable(textOf(wanted)));
+  },
   Lt: (wanted) => (value) => isOrdered(value, wanted),
   Gt: (wanted) => (value) => isOrdered(wanted, value),
   Eq: (wanted) => (value) => textOf(value) === textOf(wanted),
@@ -34,16 +37,20 @@ const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
   },
 };
 
-/** Whether rows meet all filters. A field of a list meets a filter when one of its values does. */
+/**
+ * Whether rows meet all filters. A field of a list meets a filter when one of its values does.
+ * @param decimal The decimal separator of who reads the rows.
+ */
 export function testFor(
   filters: readonly Filter[],
   fields: readonly Field[],
   columns: readonly Column[] = [],
+  decimal = ".",
 ): (row: Readonly<Item>) => boolean {
   const conditions = filters.map(({ field, op, value }) => {
     const isDate = fields.some(({ name, type }) => name === field && type === "date");
     const format = columns.find(({ dataIndex }) => dataIndex === field)?.format;
-    const test = tests[op](value);
+    const test = tests[op](value, decimal);
     const holds: Test =
       isDate && op !== "In"
         ? (moment) => test(textOf(moment).slice(0, 10))

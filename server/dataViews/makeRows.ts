@@ -8,6 +8,7 @@ import { FormMemory } from "../forms/FormMemory.ts";
 import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import { filteredRowsOf } from "../forms/readFiltered.ts";
 import { Caller, type SentCaller } from "../session/Caller.ts";
+import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore, type Store } from "../store/openStore.ts";
@@ -71,12 +72,12 @@ export function pageOf(database: Database, order: RowsOrder): { rows: Item[]; to
 /** Where to find the wanted rows, in their order: in a document, at a place among its rows. All are made for that, once. */
 function arranged(
   database: Database,
-  { view, fields, filters, sorting }: RowsOrder,
+  { view, fields, caller, filters, sorting }: RowsOrder,
   name: string,
   rows: number[],
   rowsOf: (form: Form) => Item[],
 ): Item[] {
-  const isWanted = testFor(filters, fields, view.gridView?.columns);
+  const isWanted = testFor(filters, fields, view.gridView?.columns, numberMarksOf(caller.user).decimal);
   const kept = new Set(["_id", ...sorting.map(({ field }) => field)]);
   memory ??= new FormMemory(database);
   const sortedBy = memory.recall(name, rows, (form) =>
@@ -94,9 +95,10 @@ function arranged(
 
 /** Stands for all that decides what a row is sorted by, and whether it is wanted. */
 function nameOf({ view, caller, fields, filters, sorting }: RowsOrder, store: Store): string {
-  const { tenant, roleIds } = caller;
+  const { tenant, roleIds, user } = caller;
+  const { decimal } = numberMarksOf(user);
   const templates = new Projection(store, view).templateIds.map((id) => store.templates.get(id));
-  const all = JSON.stringify([view, fields, filters, sorting, templates, tenant, roleIds]);
+  const all = JSON.stringify([view, fields, filters, sorting, templates, tenant, roleIds, decimal]);
   return createHash("sha256").update(all).digest("base64");
 }
 

@@ -1,5 +1,6 @@
 import { type Static, type TSchema, Type } from "typebox";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
+import { sideBySide, textOfType } from "../../src/base/values/textOfType.ts";
 import { sortRows } from "../dataViews/arrangeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -105,18 +106,22 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
     fields,
   );
   const typeOf = (dataIndex: string) => fields.find(({ name }) => name === dataIndex)?.type;
+  const formatOf = (dataIndex: string) =>
+    view.gridView?.columns?.find((column) => column.dataIndex === dataIndex)?.format;
   return workbook(view.name, [
     {
       name: view.name,
       columns: columns.map(({ dataIndex, name }) => ({ text: name, type: typeOf(dataIndex) })),
-      rows: rows.map((row) => columns.map(({ dataIndex }) => listed(row[dataIndex]))),
+      rows: rows.map((row) =>
+        columns.map(({ dataIndex }) => listed(row[dataIndex], typeOf(dataIndex), formatOf(dataIndex))),
+      ),
     },
   ]);
 }
 
-/** Tags and inline values share one cell. A single number stays one. */
-function listed(value: unknown): unknown {
+/** Tags and inline values share one cell, and read as on the screen. A single number stays one. */
+function listed(value: unknown, type: string | undefined, format: string | undefined): unknown {
   if (!Array.isArray(value)) return value;
   const parts = value.map((entry) => entry?.name ?? entry);
-  return parts.length === 1 ? parts[0] : parts.join(", ");
+  return parts.length === 1 ? parts[0] : sideBySide(parts.map((part) => textOfType(part, type, format)));
 }

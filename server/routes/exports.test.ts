@@ -220,6 +220,34 @@ test("a data view's spreadsheet leaves out what a restriction hides, inside repe
   expect(data[1]).toEqual([null, 5, null]);
 });
 
+test("several values in a cell of a data view's spreadsheet read as on the screen", async () => {
+  const entries = {
+    "rows.0.day": "2026-05-06",
+    "rows.1.day": "2026-12-24",
+    "rows.0.kg": 2.5,
+    "rows.1.kg": 1000.25,
+  };
+  const columns = [
+    { dataIndex: "day", name: "Day", format: "d.m.Y" },
+    { dataIndex: "kg", name: "Mass", format: "0,000.00" },
+  ];
+  const keyMap = [
+    { key: "rows.day", type: "date" },
+    { key: "rows.kg", type: "number" },
+  ];
+  const { templateId: weights } = (await admin.post("template/", { name: "Weights", pages: [], keyMap }))
+    .json;
+  const data = Object.entries(entries).map(([k, v]) => ({ k, v }));
+  await admin.post("form/", { templateId: weights, data });
+  const keys = { day: "rows.day", kg: "rows.kg" };
+  const projection = { templateProjections: [{ templateId: weights, keys }] };
+  const view = { name: "Weights", gridView: { columns }, projection };
+  const { dataViewId } = (await admin.post("dataviews/", view)).json;
+  const order = { dataViewId, columns: columns.map(({ dataIndex, name }) => ({ dataIndex, name })) };
+  const [sheet] = await readExcelFile(await exported("excel/exportcolumnsdataview", order));
+  expect(sheet.data[1]).toEqual(["06.05.2026, 24.12.2026", "2.50; 1,000.25"]);
+});
+
 test("files show the notes on a drawing as people read them", async () => {
   const sketch = {
     name: "Sketch",

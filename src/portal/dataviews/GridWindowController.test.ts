@@ -1,4 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { action } from "mobx";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { separators } from "../../base/numbers/numberFormat";
 import { DataViewInfo, type GridView } from "../../data/dataViews/DataViewInfo";
 import { type DataViewAnswer, DataViewService } from "../../data/dataViews/DataViewService";
 import { FormService } from "../../data/documents/FormService";
@@ -104,6 +106,9 @@ test.each([
   [{ dataIndex: "shop", xtype: "listcol", renderer: "uppercase" }, "red", "RED"],
   [{ dataIndex: "shop" }, ["Oslo, harbour", "Bergen"], "Oslo, harbour; Bergen"],
   [{ dataIndex: "day", xtype: "numbercol" }, ["2025-03-01", "2025-03-02"], "01 Mar 2025, 02 Mar 2025"],
+  [{ dataIndex: "day", inline: true, format: "d.m.Y" }, ["2025-03-01"], "01.03.2025"],
+  [{ dataIndex: "items.qty", inline: true, format: "0,000.0" }, [2.25, 1000], "2.3; 1,000.0"],
+  [{ dataIndex: "ok", inline: true }, ["true", false], "Yes, No"],
 ])("the column %j shows %j", async (column, value, text) => {
   const { grid } = await open({ columns: [column] });
   expect(grid.columns.shown[0].textOf(new RowRecord({ [column.dataIndex]: value }))).toBe(text);
@@ -124,6 +129,25 @@ test("inline values pass a filter when one of them does", async () => {
   const { grid } = await open({ columns: [{ dataIndex: "items.qty", inline: true }] });
   grid.filters.set(grid.columns.shown[0], "gt", 4);
   expect(grid.rows.records.map(({ row }) => row.shop)).toEqual(["B"]);
+});
+
+test("cells are found by what they show, whatever marks the user and the column write numbers with", async () => {
+  const write = action(
+    (decimal: string, thousands: string) => void Object.assign(separators, { decimal, thousands }),
+  );
+  write(",", ".");
+  onTestFinished(() => write(".", ","));
+  const { grid } = await open({
+    columns: [{ dataIndex: "shop" }, { dataIndex: "items.qty", format: "0.00" }],
+  });
+  const rows = [12.25, 9.375].map((number) => new RowRecord({ shop: number, "items.qty": number }));
+  grid.rows.source = { records: rows };
+  const [shop, qty] = grid.columns.shown;
+  grid.filters.set(shop, "like", "12,25");
+  expect(grid.rows.records).toEqual([rows[0]]);
+  grid.filters.set(shop, "like", undefined);
+  grid.filters.set(qty, "eq", 9.38);
+  expect(grid.rows.records).toEqual([rows[1]]);
 });
 
 test("an export names the visible columns and the order", async () => {

@@ -3,7 +3,7 @@ import type { DataViewColumn, DataViewFilter } from "../../data/dataViews/DataVi
 import { Lists } from "../../data/lists/Lists";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import type { FilterKind, FilterOperator } from "../../ui/grid/filters/FilterKind";
-import { filterKinds } from "../../ui/grid/filters/filterKinds";
+import { filterKinds, numberFilter } from "../../ui/grid/filters/filterKinds";
 
 const standardKinds = ["string", "number", "date", "boolean"] as const;
 
@@ -18,7 +18,8 @@ export function columnFilter(
   const { type = fieldType } = filter;
   if (type !== "list") {
     const kind = standardKinds.find((each) => each === type);
-    return kind && !isTql ? forAnyValue(filterKinds[kind]) : (kind ?? false);
+    if (!kind || isTql) return kind ?? false;
+    return forAnyValue(kind === "number" ? numberFilter(column.format) : filterKinds[kind]);
   }
 
   const among = filterKinds.list.in;

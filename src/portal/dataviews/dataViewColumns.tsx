@@ -4,6 +4,7 @@ import { readDate } from "../../base/dates/dates";
 import { shownText } from "../../base/numbers/numberFormat";
 import { capitalized } from "../../base/text/strings";
 import { isEmpty } from "../../base/values/isEmpty";
+import { sideBySide, textOfType } from "../../base/values/textOfType";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
@@ -84,7 +85,8 @@ function columnOf(column: DataViewColumn, layout: Layout): Settings {
   const field = layout.fields.find(({ name }) => name === dataIndex);
   const type = field?.type ?? "";
   const shownAs = typesWithColumn.includes(type) ? type : typesByKind.get(column.xtype ?? "");
-  const kind = column.inline ? inlineColumn() : withLists(kindOf(column, shownAs));
+  const single = kindOf(column, shownAs);
+  const kind = column.inline && shownAs !== "file" ? withBadges(single) : withLists(single);
   const value = typedReader(dataIndex, shownAs);
   const sortField = typeof sorter === "string" ? sorter : sorter?.property;
   const color = styles?.bgColor;
@@ -107,11 +109,11 @@ function columnOf(column: DataViewColumn, layout: Layout): Settings {
   };
 }
 
-function kindOf({ format, renderer = "" }: DataViewColumn, type: string | undefined): Settings {
+function kindOf({ format, renderer = "", inline }: DataViewColumn, type: string | undefined): Settings {
   switch (type) {
     case "boolean": {
       const { width, ...check } = checkColumn<RowRecord>({ readOnly: true });
-      return { ...check, toText: (value) => (value === undefined ? "" : value ? "Yes" : "No") };
+      return { ...check, toText: (value) => textOfType(value, type) };
     }
     case "date":
       return dateColumn({ format });
@@ -127,9 +129,7 @@ function kindOf({ format, renderer = "" }: DataViewColumn, type: string | undefi
       return triCheckColumn({ readOnly: true });
     case "file":
       return {
-        width: 80,
-        minWidth: 80,
-        flex: 0,
+        ...(!inline && { width: 80, minWidth: 80, flex: 0 }), // inline ones are several
         render: (address) => <Thumbnail address={textOf(address)} />,
       };
     default: {
@@ -148,9 +148,13 @@ function withLists({ toText = textOf, render, ...kind }: Settings): Settings {
     render:
       render &&
       ((value, record, cell) =>
-        Array.isArray(value) && value.length
-          ? Children.toArray(value.map((each) => render(each, record, cell)))
-          : render(value, record, cell)),
+        Array.isArray(value) && value.length ? (
+          <div className="vexo-dataview-values">
+            {Children.toArray(value.map((each) => render(each, record, cell)))}
+          </div>
+        ) : (
+          render(value, record, cell)
+        )),
   };
 }
 
@@ -160,15 +164,21 @@ function sortKeyOf(value: unknown, type: string | undefined): unknown {
   return type === "date" ? readDate(first)?.getTime() : first;
 }
 
-function inlineColumn(): Settings {
-  const badgesOf = (values: unknown) =>
-    listOf(values).map((value) => ({ name: textOf(value), color: "#f5f5f5" }));
+/** Inline values are badges, each of which says what a cell of its own would. */
+function withBadges({ toText = textOf }: Settings): Settings {
+  const textOfAll = (values: unknown, record: RowRecord) =>
+    sideBySide(listOf(values).map((value) => toText(value, record)));
   return {
-    toText: textOf,
+    toText: textOfAll,
     compare: compareAsTexts,
     cellClass: () => "badges-column",
-    cellTip: (values) => textOf(values) || undefined,
-    render: (values) => <Badges kind="badge" entries={badgesOf(values)} />,
+    cellTip: (values, record) => textOfAll(values, record) || undefined,
+    render: (values, record) => (
+      <Badges
+        kind="badge"
+        entries={listOf(values).map((value) => ({ name: toText(value, record), color: "#f5f5f5" }))}
+      />
+    ),
   };
 }
 
@@ -230,11 +240,6 @@ function compareAsTexts(a: unknown, b: unknown): number {
 
 function textOf(value: unknown): string {
   return Array.isArray(value) ? sideBySide(value.map(textOf)) : shownText(value);
-}
-
-/** Commas can be part of them: "2,5; 10". */
-function sideBySide(texts: readonly string[]): string {
-  return texts.join(texts.some((text) => text.includes(",")) ? "; " : ", ");
 }
 
 function listOf<T>(value: unknown): readonly T[] {

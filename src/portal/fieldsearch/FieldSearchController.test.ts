@@ -65,11 +65,19 @@ test.each<[string, unknown, object[]]>([
       { key: "supplier-display", value: "Nord" },
     ],
   ],
-  ["rows.size", ["4.5", "many"], [{ key: "rows.size", value: 4.5 }]],
+  ["rows.size", ["4.5"], [{ key: "rows.size", value: 4.5 }]],
 ])("%s = %j", async (key, value, conditions) => {
   const { editorOf, applied } = await open();
   editorOf(key).setValue(value);
   expect(await applied()).toEqual(conditions);
+});
+
+test("what is no number is refused: a list that left the condition out would lie", async () => {
+  const tell = vi.spyOn(UI, "ghostMsg");
+  const { editorOf, applied } = await open();
+  editorOf("rows.size").setValue(["4.5", "12 kg"]);
+  expect(await applied()).toBeUndefined();
+  expect(tell).toHaveBeenCalledWith('rows.size: "12 kg" is no number.');
 });
 
 test("days are looked for that the field itself takes no longer", async () => {

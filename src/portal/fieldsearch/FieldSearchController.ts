@@ -1,6 +1,7 @@
 import { action } from "mobx";
 import { fieldsIn } from "../../base/templates/fieldValues";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
+import { html } from "../../base/text/html";
 import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
 import type { Template } from "../../data/templates/Template";
 import { accessibleComponents, type ComponentTest } from "../../forms/valueGrid/accessibleComponents";
@@ -43,6 +44,15 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
 
   applyFiltersAndClose = (): void => {
     if (!this.completeEdit()) return;
+    const unread = this.rows.flatMap((row) =>
+      row.values
+        .filter((value) => formatValue(value, row.field.type) === null)
+        .map((value) => html`${row.displayName()}: "${String(value)}" is no ${row.field.type}.`),
+    );
+    if (unread.length) {
+      UI.ghostMsg(unread[0]);
+      return;
+    }
     const values = this.rows.filter(({ side }) => !side).flatMap((row) => this.#entriesOf(row));
     this.answerWith([...values, ...rangesOf(this.rows), ...this.#others]);
   };

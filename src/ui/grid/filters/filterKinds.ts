@@ -1,6 +1,6 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
 import { withoutNoise } from "../../../base/numbers/decimals";
-import { parseNumber } from "../../../base/numbers/numberFormat";
+import { marksOf, parseNumber, shownText } from "../../../base/numbers/numberFormat";
 import { searchable } from "../../../base/text/searchFor";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
@@ -28,25 +28,29 @@ const string: FilterKind = {
   like: {
     label: "Contains",
     xtype: "textfield",
-    accepts: (value, wanted) => plain(value).includes(plain(wanted)),
+    accepts: (value, wanted) => plain(shownText(value)).includes(plain(wanted)),
   },
 };
 
 /** A cell may hold more decimals than a number field keeps by itself. */
 const exactNumber = { xtype: "numberfield", settings: () => ({ decimalPrecision: 12 }) };
 
-const number: FilterKind = {
-  lt: { label: "Less than", ...exactNumber, accepts: comparesNumbers((value, limit) => value < limit) },
-  gt: { label: "More than", ...exactNumber, accepts: comparesNumbers((value, limit) => value > limit) },
-  eq: {
-    label: "Equal to",
-    ...exactNumber,
-    // A cell that shows 9.38 may hold 9.375.
-    accepts: (value, wanted, textOf) =>
-      isSameNumber(value, wanted) || parseNumber(textOf()) === Number(wanted),
-    excludesOthers: true,
-  },
-};
+/** The format is that of the column's cells, which are read with its marks. */
+export function numberFilter(format?: string): FilterKind {
+  const marks = format ? marksOf(format) : undefined;
+  return {
+    lt: { label: "Less than", ...exactNumber, accepts: comparesNumbers((value, limit) => value < limit) },
+    gt: { label: "More than", ...exactNumber, accepts: comparesNumbers((value, limit) => value > limit) },
+    eq: {
+      label: "Equal to",
+      ...exactNumber,
+      // A cell that shows 9.38 may hold 9.375.
+      accepts: (value, wanted, textOf) =>
+        isSameNumber(value, wanted) || parseNumber(textOf(), marks) === Number(wanted),
+      excludesOthers: true,
+    },
+  };
+}
 
 const date: FilterKind = {
   lt: { label: "Before", xtype: "datefield", accepts: comparesDays((value, limit) => value < limit) },
@@ -99,4 +103,4 @@ const list: FilterKind = {
 };
 
 /** The usual filters. A column names one of them, or brings its own. */
-export const filterKinds = { string, number, date, time: timeFilter(), boolean, list };
+export const filterKinds = { string, number: numberFilter(), date, time: timeFilter(), boolean, list };

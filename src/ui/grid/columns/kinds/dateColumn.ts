@@ -1,7 +1,6 @@
 import { DATE_FORMAT, parseTypedDate, readDate } from "../../../../base/dates/dates";
-import { formatDate } from "../../../../base/dates/formatDate";
-import { shownText } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
+import { textOfType } from "../../../../base/values/textOfType";
 import "../../../fields/DateField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
@@ -19,10 +18,7 @@ export function dateColumn<R extends Entity>({
     isDate: true,
     filter: "date",
     sortValue: (record) => readDate(record.get(settings.dataIndex ?? ""))?.getTime(),
-    toText: (value) => {
-      const date = readDate(value);
-      return date ? formatDate(date, format) : shownText(value);
-    },
+    toText: (value) => textOfType(value, "date", format),
     parse: (text) => parseTypedDate(text, format) ?? readDate(text),
     ...settings,
     editor: editorOf("datefield", editor && { format, ...editor }),

@@ -1,8 +1,10 @@
 import { roundTo } from "../../../../base/numbers/decimals";
-import { formatNumber, parseNumber, plainNumber } from "../../../../base/numbers/numberFormat";
+import { parseNumber } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
 import { placesOf } from "../../../../base/templates/placesOf";
+import { textOfType } from "../../../../base/values/textOfType";
 import "../../../fields/NumberField";
+import { numberFilter } from "../../filters/filterKinds";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 
@@ -16,15 +18,11 @@ export function numberColumn<R extends Entity>({
   editor,
   ...settings
 }: NumberColumnSettings<R>): ColumnSettings<R> {
-  const show = (value: unknown) => {
-    if (typeof value !== "number") return value === undefined || value === null ? "" : String(value);
-    return format ? formatNumber(value, format) : plainNumber(value);
-  };
   return {
     align: "right",
-    filter: "number",
+    filter: numberFilter(format),
     fitsContent: true,
-    toText: show,
+    toText: (value) => textOfType(value, "number", format),
     isNumeric: true,
     parse: (text) => {
       const number = parseNumber(text);
