@@ -36,6 +36,12 @@ export class FieldTexts {
     return new Set(keys).size < keys.length || (this.#files.get(field) ?? []).some(({ option }) => option);
   }
 
+  /** Whether the field holds only what its template has filled in. */
+  isFilledIn(field: string): boolean {
+    const entries = this.#entries.get(field) ?? [];
+    return entries.length > 0 && entries.every(({ k, filledIn }) => filledIn || this.endOf(k));
+  }
+
   /** Without what follows from the value, such as the name of a chosen item. */
   textOf(field: string): string {
     const entries = this.#entries.get(field) ?? [];

@@ -60,7 +60,7 @@ export function joinContents(sides: States, template: Template, rules: Rules): J
     const isEntered = (field: string) =>
       side.textOf(field) !== former.textOf(field) &&
       ![isDerived, isIgnored, rules.isStamp].some((leavesOut) => leavesOut?.(field)) &&
-      !(former.textOf(field) === "" && isDefault(field, side.textOf(field))) &&
+      !(former.textOf(field) === "" && (side.isFilledIn(field) || isDefault(field, side.textOf(field)))) &&
       !schema.isBlockName(field);
     const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
     // Who removes a size, or something else in a row, has entered nothing in it.

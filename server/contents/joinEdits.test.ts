@@ -277,6 +277,20 @@ test("what is closed once it is filled stays as the first has filled it; what an
   expect(() => joined([{ day: "mine" }, {}, { day: "theirs" }])).toThrow("Others have changed");
 });
 
+test("what a template has filled in is no conflict: it gives way to what somebody has entered", () => {
+  const side = (v?: string, filledIn?: boolean) => {
+    const data = v ? [{ k: "day", v, filledIn }] : [];
+    return { data, files: [], rowNames: {}, tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const joined = (own: FormContent, present: FormContent) => {
+    const { content, kept } = join(own, side(), present);
+    return [content.data[0].v, kept];
+  };
+  expect(joined(side("mine", true), side("theirs"))).toEqual(["theirs", ["day"]]);
+  expect(joined(side("mine"), side("theirs", true))).toEqual(["mine", []]);
+  expect(joined(side("mine", true), side("theirs", true))).toEqual(["theirs", ["day"]]);
+});
+
 test("a row that a colleague has removed stays gone where a device has only stamped it", () => {
   const note = { xtype: "textfield", key: "note", autofill: "date", readOnly: true };
   const pages = [{ xtype: "page", items: [{ xtype: "dynamicpanel", key: "rows", items: [note] }] }];

@@ -18,7 +18,7 @@ export interface Joined {
   content: FormContent;
   /** The names of the fields in which the editor's picture has taken the place of one that others have taken. */
   replaced: readonly string[];
-  /** Those of the fields that the editor has filled, but others first: they are locked since. */
+  /** Those of the fields that the editor or the template has filled, but others first. */
   kept: readonly string[];
 }
 
@@ -42,12 +42,13 @@ export function joinEdits(
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
-    isSettled(key, { own: text, before: formerText, others: otherText }) {
+    isSettled(key, { own: text, before: formerText, others: otherText }, isFilledIn) {
       const plainKey = removeKeyIndices(key);
       const field = !formerText && otherText ? closing.get(plainKey) : undefined;
-      if (field?.lockOnChange) kept.push(key);
+      // The editor's own name or day may have been meant.
+      if (field ? field.lockOnChange : isFilledIn) kept.push(key);
       // Who has removed a picture hasn't seen the one that is there instead.
-      return field !== undefined || (!text && media.has(plainKey));
+      return isFilledIn || field !== undefined || (!text && media.has(plainKey));
     },
   });
 

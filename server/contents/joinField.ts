@@ -18,7 +18,12 @@ export interface FieldRules {
   /** Whether a text is what stands in an empty field before anybody has entered something. It gives way. */
   isDefault(key: string, text: string): boolean;
   /** Whether a field that both have changed to something else stays as the others have it. */
-  isSettled?(key: string, texts: Record<"own" | "before" | "others", string>): boolean;
+  isSettled?(
+    key: string,
+    texts: Record<"own" | "before" | "others", string>,
+    /** Nobody has entered the own one. */
+    isFilledIn: boolean,
+  ): boolean;
 }
 
 /** What has become of a field. */
@@ -52,12 +57,16 @@ export function joinField(field: string, sides: Sides, rules: FieldRules): Joine
   if (own === theirs || isDerived()) return OWN;
   if (!before && rules.isDefault(field, own)) return OTHERS;
   if (!before && rules.isDefault(field, theirs)) return OWN;
+  const isFilledIn = !before && ours.isFilledIn(field);
+  if (!before && !isFilledIn && others.isFilledIn(field)) return OWN;
   const values = joinChoices(field, sides) ?? joinNotes(field, sides) ?? joinCells(field, sides);
   if (values) {
     const hasDrawn = !isSameData(ours.filesOf(field), former.filesOf(field));
     return { side: hasDrawn ? "own" : "others", values };
   }
-  return rules.isSettled?.(field, { own, before, others: theirs }) ? OTHERS : { ...OWN, isContested: true };
+  return rules.isSettled?.(field, { own, before, others: theirs }, isFilledIn)
+    ? OTHERS
+    : { ...OWN, isContested: true };
 }
 
 /** Of several choices in one field, those that either side has added, without those that either has taken away. */

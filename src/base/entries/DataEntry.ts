@@ -2,6 +2,8 @@
 export interface DataEntry {
   k: string;
   v?: unknown;
+  /** The template has filled the field in by itself, and nobody has entered anything else since. */
+  filledIn?: boolean;
 }
 
 /** Whether an entry only says that its field was emptied, which its template or the field itself would fill again. */

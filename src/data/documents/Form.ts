@@ -119,10 +119,16 @@ export class Form extends record(
     const next = typeof value === "string" ? value.trim() : value;
     const entry = this.#entries.find(key);
     if (entry && entry.v === next) return next;
-    if (entry) entry.v = next;
+    if (entry) this.#enter(entry, next);
     else this.#entries.add({ k: key, v: next });
     this.#noteEdit();
     return next;
+  }
+
+  /** Notes that its template has given the field its value. */
+  noteFilledIn(key: string): void {
+    const entry = this.#entries.find(key);
+    if (entry) entry.filledIn = true;
   }
 
   removeRecord(key: string): void {
@@ -137,7 +143,7 @@ export class Form extends record(
       const next = typeof value === "string" ? value.trim() : value;
       const entry = this.#entries.find(key);
       if (entry?.v === next) continue;
-      if (entry) entry.v = next;
+      if (entry) this.#enter(entry, next);
       else this.#entries.add({ k: key, v: next });
       changed.push(key);
     }
@@ -201,6 +207,11 @@ export class Form extends record(
 
   get #entries(): DataIndex {
     return this.#content.entries;
+  }
+
+  #enter(entry: DataEntry, value: unknown): void {
+    entry.v = value;
+    delete entry.filledIn;
   }
 
   #noteEdit(): void {

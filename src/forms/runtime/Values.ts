@@ -9,7 +9,7 @@ import { removeWhere } from "../../base/values/removeWhere";
 import type { LocationMarker } from "../../data/documents/AbstractForm";
 import { Component } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
-import { takesValue } from "../controls/kinds";
+import { takesValue, type ValueControl } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
 import { addMissingRows } from "./FieldFinder";
 import { formatValue } from "./formatValue";
@@ -20,12 +20,14 @@ interface PendingChange {
   dataKey: string;
   value: unknown;
   component: Component;
+  isFilledIn: boolean;
 }
 
 /** The one road by which a value gets into the document, whoever changes it. */
 export class Values {
   #pending: PendingChange[] = [];
   #timer: Timer | undefined;
+  #fillsIn = false;
   readonly #unnamed = new Set<string>();
   #endOf: DetailEnds | undefined;
   /** The position that somebody is still typing: "47.4, 8" becomes "47.4, 8.54", and the document was never there. */
@@ -33,11 +35,21 @@ export class Values {
 
   constructor(readonly form: OpenForm) {}
 
+  /** The template fills a field in. Where two have the document open, that gives way to what somebody has entered. */
+  fillIn(field: ValueControl, value: unknown): void {
+    this.#fillsIn = true;
+    try {
+      field.setValue(value);
+    } finally {
+      this.#fillsIn = false;
+    }
+  }
+
   /** Takes over what a control reports, a moment later, so that the control is done with it first. */
   onFieldChange(component: Component, value: unknown): void {
     const { dataKey } = component;
     if (this.form.isReadOnly || !dataKey || component.get("isCustomValue")) return;
-    this.#pending.push({ dataKey, value, component });
+    this.#pending.push({ dataKey, value, component, isFilledIn: this.#fillsIn });
     this.#timer ??= clock.setTimeout(() => this.flush(), 10);
   }
 
@@ -55,8 +67,9 @@ export class Values {
     this.#pending = [];
     if (pending.length === 0) return;
     this.form.changes.during(() => {
-      for (const { dataKey, value, component } of pending) {
+      for (const { dataKey, value, component, isFilledIn } of pending) {
         this.setValue(dataKey, formatValue(value, component), component);
+        if (isFilledIn) this.form.document.noteFilledIn(dataKey);
       }
     });
   }

@@ -22,7 +22,7 @@ export function autoFill(form: OpenForm, field: Component): void {
   const value = valueFilledIn(kind, controlType(field.type).dataType, beginning);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");
-  field.setValue(typeof prefix === "string" ? prefix + value : value);
+  form.values.fillIn(field, typeof prefix === "string" ? prefix + value : value);
 }
 
 /**
