@@ -1,5 +1,5 @@
 import { runInAction } from "mobx";
-import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
+import type { Collection } from "../../base/records/Collection";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import type { Role } from "../../data/roles/Role";
 import { Roles } from "../../data/roles/Roles";
@@ -21,7 +21,7 @@ import { rights } from "./rights";
 
 export interface RolesInputs {
   /** The users of the opening window: a deleted role leaves their lists. */
-  userStore: { readonly records: readonly ManageUser[] };
+  userStore: Pick<Collection<ManageUser>, "records" | "reload">;
 }
 
 /** Administrators define the roles that give users their rights on documents. Every change is sent at once. */
@@ -54,9 +54,11 @@ export class RolesController extends ViewController<RolesInputs> {
     const role = this.grid.selected;
     if (!role) return UI.ghostMsg("Select 1 Role.");
     if (role.isNew) return Roles.remove(role);
-    if (!(await this.attempt(() => ensureStoresLoaded(Tags)))) return;
+    const { userStore } = this.inputs;
+    // Colleagues may have given it to others.
+    if (!(await this.attempt(() => Promise.all([userStore.reload(), Tags.reload()])))) return;
     const { roleId = "" } = role;
-    const users = this.inputs.userStore.records.filter((user) => user.userRoleIds.includes(roleId));
+    const users = userStore.records.filter((user) => user.userRoleIds.includes(roleId));
     const tags = Tags.records.filter((tag) => tag.userRoleIds.includes(roleId));
     if (!(await confirmDeletion(role, users.length, tags.length))) return;
     if (!(await this.attempt(() => Roles.erase(role)))) return;

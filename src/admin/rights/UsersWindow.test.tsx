@@ -28,7 +28,7 @@ const lists = {
     { roleId: "r1", name: "Lab", view: "Own", restrictor: { segments: [{ data: [{ k: "a", v: 1 }] }] } },
     { roleId: "r2", name: "Desk", view: "Ownerless", edit: "All" },
   ],
-  "tag/": [{ tagId: "t", name: "Late" }],
+  "tag/": [{ tagId: "t", name: "Late", userRoleIds: [] as string[] }],
 };
 const layer = { loadUserProfiles: vi.fn(), setUserRoles: vi.fn() };
 
@@ -39,8 +39,8 @@ beforeEach(async () => {
   vi.spyOn(ZaduVoz, "getAppService").mockResolvedValue(services as never);
 });
 
-async function open() {
-  const writes = serveLists(lists);
+async function open(served = lists) {
+  const writes = serveLists(served);
   const { grid } = drawScreen(UsersWindow, undefined, { screens: adminScreens })
     .controller as UsersController;
   await expect.element(page.getByText("Desk")).toBeVisible();
@@ -70,11 +70,14 @@ test("a row shows what the roles give and what is the user's own, and follows a 
 });
 
 test("a deleted role leaves its users without a request for them", async () => {
-  const { writes } = await open();
+  const served = { ...lists };
+  const { writes } = await open(served);
   await openRoles();
+  served["tag/"] = [{ tagId: "t", name: "Late", userRoleIds: ["r2"] }];
+  served["users/"] = users.map((user) => ({ ...user, userRoleIds: ["r2"] }));
   await cell(2, "row-number").click();
   await button("Delete Role").click();
-  await expect.element(page.getByText("Currently applied to 1 user and 0 tags.")).toBeVisible();
+  await expect.element(page.getByText("Currently applied to 3 users and 1 tag.")).toBeVisible();
   await button("Yes").click();
   await expect.element(page.getByText("Desk")).not.toBeInTheDocument();
   expect(writes).toEqual(["DELETE account/role/r2"]);

@@ -102,6 +102,11 @@ export class Collection<R extends Entity> extends RecordList<R> {
     options.until?.addEventListener("abort", () => this.reset(), { once: true });
   }
 
+  /** Reads what was read last as it is by now, with all that this device has changed. */
+  reload(options?: Pick<LoadOptions, "silent">): Promise<readonly R[]> {
+    return this.load({ ...options, params: this.lastParams, afterWrites: true });
+  }
+
   /** Reads from the storage. A reload is never a removal: nothing is deleted anywhere. */
   async load({ add = false, afterWrites, ...request }: LoadOptions = {}): Promise<readonly R[]> {
     if (!this.storage) return this.list;
@@ -347,7 +352,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
       reportFailure(error);
       // Perhaps because of what others have changed or deleted meanwhile.
       if (isRefused && error instanceof RequestError && this.isLoaded && !this.isLoading)
-        await this.load({ params: this.lastParams, silent: true, afterWrites: true }).catch(() => undefined);
+        await this.reload({ silent: true }).catch(() => undefined);
     }
   }
 
