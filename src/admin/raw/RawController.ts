@@ -9,7 +9,7 @@ import { TemplateService } from "../../data/templates/TemplateService";
 import type { RawEndpoint } from "../../data/tenants/RawEndpoint";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { amendItems, indented, readJson } from "./jsonText";
+import { amendItems, indented, readJson, unheldNumber } from "./jsonText";
 import { isItemList, RawList } from "./RawList";
 
 export interface RawInputs {
@@ -82,6 +82,8 @@ export class RawController extends ViewController<RawInputs> {
       ? this.#sendingItems(endpoint, this.#list, text)
       : this.#sendingWhole(endpoint, text);
     if (!send) return UI.ghostMsg("Invalid JSON.");
+    const number = readJson(text) === undefined ? undefined : unheldNumber(text);
+    if (number) return UI.ghostMsg(`${number} has too many digits for a number. Write it in quotes.`);
     if (!(await this.attempt(async () => this.#show(await send()), this.savingText))) return;
     UI.ghostMsg("Saved.");
     // The device's copy of the template holds these settings, too.

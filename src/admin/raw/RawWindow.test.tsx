@@ -98,6 +98,8 @@ test("a list takes nothing but a list of distinct items", async () => {
   for (const edited of ["", "{}", "[", "[1]", "null", '[{"tagId":"1"},{"tagId":"1","a":1}]'])
     await save(edited);
   await expect.element(page.getByText("Invalid JSON.")).toBeVisible();
+  await save('[{"tagId":"1","codes":["9007199254740993",0.1,9007199254740993]}]'); // would end with 2
+  await expect.element(page.getByText("9007199254740993 has too many digits")).toBeVisible();
   expect(writes).toEqual([]);
 });
 

@@ -1,3 +1,5 @@
+import { isHeld } from "../../base/numbers/numberFormat";
+
 /** The value of a JSON text; undefined when it is none. */
 export function readJson(text: string, { trimsTexts = false } = {}): unknown {
   try {
@@ -5,6 +7,12 @@ export function readJson(text: string, { trimsTexts = false } = {}): unknown {
   } catch {
     return undefined;
   }
+}
+
+/** A number in a JSON text that would be stored as another one, as it has too many digits. */
+export function unheldNumber(text: string): string | undefined {
+  const tokens = Array.from(text.matchAll(/"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g), ([token]) => token);
+  return tokens.find((token) => !token.startsWith('"') && !(isHeld(token) && Number.isFinite(Number(token))));
 }
 
 export function indented(value: unknown): string {
