@@ -241,7 +241,8 @@ test("customer service registers and bills accounts, is warned of namesakes, and
   expect((await service.post("account/register/", { existingTenantId: clientId, users })).status).toBe(403);
 
   const change = (sent: object) => service.put(`admin/client/${clientId}`, sent);
-  await change({ billingStart: "2024-01-31T00:00:00Z", billingPeriodMonths: 3 });
+  const billed = await change({ billingStart: "2024-01-31T00:00:00Z", billingPeriodMonths: 3 });
+  expect(billed.json.unbilled).toBe(false);
   expect((await change({ billingPeriodMonths: 0 })).status).toBe(400);
   await change({ billingStart: null });
   expect((await service.get("admin/client/?detailed=true")).json.at(-1)).toMatchObject({

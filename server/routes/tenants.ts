@@ -69,9 +69,8 @@ export function tenantRoutes(app: Api, server: Server): void {
     if (!query.detailed) return tenants.map(clientOf);
     const counts = userCounts();
     return tenants.map((tenant) => ({
-      ...clientOf(tenant),
+      ...withBilling(tenant),
       ...(counts.get(tenant.tenantId) ?? noUsers),
-      unbilled: !tenant.billingStart,
     }));
   });
 
@@ -96,7 +95,7 @@ export function tenantRoutes(app: Api, server: Server): void {
       formerCategories: [...new Set(earlier)],
     });
     updateAllCopies(store);
-    return clientOf(changed);
+    return withBilling(changed);
   });
 
   /** The account is closed, not erased: its partners still hold documents of it. */
@@ -131,6 +130,10 @@ function nameAndCountry(tenant: Tenant, sent: { name?: string; country?: string 
 
 function clientOf({ tenantId, features, dividers, country, formerCategories, ...tenant }: Tenant): Item {
   return { ...tenant, clientId: tenantId, country: countryName(country) };
+}
+
+function withBilling(tenant: Tenant): Item {
+  return { ...clientOf(tenant), unbilled: !tenant.billingStart };
 }
 
 function accountOf({ tenantId, name, country, features }: Tenant): Item {

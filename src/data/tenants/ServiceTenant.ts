@@ -45,9 +45,11 @@ export class ServiceTenant extends record(
 /** Counted from the start, so that billing on the 31st comes back to it after a shorter month. */
 function nextBillingDate({ billingStart, billingPeriodMonths: period }: Billing): string | undefined {
   if (!billingStart || !Number.isInteger(period) || period < 1) return undefined;
-  const now = clock.now();
+  const now = dayjs(clock.now());
   const start = dayjs(billingStart);
-  const periodsOver = Math.max(0, Math.floor(dayjs(now).diff(start, "month") / period));
+  const months = (now.year() - start.year()) * 12 + now.month() - start.month();
+  const periodsOver = Math.max(0, Math.floor(months / period));
+  // The first is in this month at the latest, the second in a later one.
   const dates = [periodsOver, periodsOver + 1].map((periods) => start.add(periods * period, "month"));
-  return dates.find((date) => date.valueOf() >= now)?.toISOString();
+  return dates.find((date) => !date.isBefore(now))?.toISOString();
 }

@@ -14,11 +14,14 @@ test.each([
   [new Date(2024, 2, 15), 1, new Date(2024, 2, 15)],
   [new Date(2024, 0, 10), 0, undefined],
   [null, 12, undefined],
-])("billing from %s every %s months comes next on %s", (billingStart, billingPeriodMonths, next) => {
-  setClock(new ManualClock(new Date(2024, 2, 15).getTime()));
-  const tenant = new ServiceTenant({ billingStart, billingPeriodMonths });
-  expect(tenant.nextBillingDate).toBe(next?.toISOString());
-});
+])(
+  "billing from %s every %s months comes next on %s",
+  (billingStart, billingPeriodMonths, next, now?: Date) => {
+    setClock(new ManualClock((now ?? new Date(2024, 2, 15)).getTime()));
+    const tenant = new ServiceTenant({ billingStart, billingPeriodMonths });
+    expect(tenant.nextBillingDate).toBe(next?.toISOString());
+  },
+);
 
 test("the texts of an invitation go out trimmed, with what else was noted of it", () => {
   const tenant = new CreateTenant({ name: " Nordic Fish ", country: "NO" });
