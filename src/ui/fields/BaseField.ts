@@ -130,6 +130,11 @@ export class BaseField extends settings(fieldSettings, Component) {
     else this.#takeText(); // a timer would come after the next key
   }
 
+  /** Whether what is typed names something: half a name is no choice yet. */
+  get takesNames(): boolean {
+    return false;
+  }
+
   /** The user has typed something, and may go on. */
   get isTypedIn(): boolean {
     return this.hasFocus && this.typedText !== undefined;

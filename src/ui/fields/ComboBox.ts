@@ -99,6 +99,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return isBlank(filterValue) || String(valueIn(item, this.filterField)) === String(filterValue);
   }
 
+  override get takesNames(): boolean {
+    return true;
+  }
+
   override get isDisabled(): boolean {
     return this.lacksList || super.isDisabled;
   }

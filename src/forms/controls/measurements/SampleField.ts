@@ -30,6 +30,10 @@ class SampleField extends settings(sampleSettings, ComboBox) {
     return typeof value === "number" && value !== NOT_DETECTED ? plainNumber(value) : super.textOf(value);
   }
 
+  override get takesNames(): boolean {
+    return false;
+  }
+
   protected override rawToValue(text: string): unknown {
     return readSample(text) ?? null;
   }

@@ -643,6 +643,23 @@ test("a quantity that no page has room for is counted, and not laid out", () => 
   expect([table.sampleCount, table.layout]).toEqual([7071234567898, [[]]]);
 });
 
+test("a typed result is stored after a pause, and Escape takes it back", async () => {
+  const { grid, records, stored } = openResults([tested("Lead", "X", [1])]);
+  grid.editing.start(records[0], grid.columns.find("samples.{A}._")!);
+  for (const [text, expected] of [
+    ["0.", 0],
+    ["0.25", 0.25],
+    ["n", 0.25],
+  ] as const) {
+    grid.editing.edit?.field.enterText(text);
+    await clock.advance(500);
+    expect(stored()["0.samples.0._"]).toBe(expected);
+  }
+  grid.editing.cancel();
+  await clock.advance(10);
+  expect(stored()["0.samples.0._"]).toBe(1);
+});
+
 test("picking a sign ends its edit", () => {
   const { grid, records, stored } = openResults([tested("Lead", "X", [1])]);
   grid.editing.start(records[0], grid.columns.find("sign")!);

@@ -4,7 +4,6 @@ import type { Entity } from "../../../base/records/Entity";
 import { html } from "../../../base/text/html";
 import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
-import { ComboBox } from "../../fields/ComboBox";
 import { reveal } from "../../reveal";
 import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
@@ -296,9 +295,7 @@ export class CellEditing<R extends Entity> {
       settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
     if (this.grid.settings.completesOnPick && !field.get("multiSelect"))
       field.on("select", () => this.completePick());
-    // Half a name is no choice.
-    if (this.grid.settings.writesTyped && !(field instanceof ComboBox))
-      field.on("change", () => this.#writeTyped());
+    if (this.grid.settings.writesTyped && !field.takesNames) field.on("change", () => this.#writeTyped());
     this.#fields.set(column, { settings, field });
     return field;
   }
