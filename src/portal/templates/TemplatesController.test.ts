@@ -168,3 +168,12 @@ test("the tab comes back with its search, its open groups and its selection", ()
   expect(shown).toContain(named("Final Inspection"));
   expect([tab.grid.rows.records, tab.grid.selection.records]).toEqual([shown, [named("Final Inspection")]]);
 });
+
+test("a search shows what it finds, also when that comes later", () => {
+  const template = named("Order Book");
+  tab.grid.rows.openGroups(() => false);
+  Templates.remove(template);
+  tab.search("order book");
+  Templates.add(template);
+  expect(tab.grid.rows.records).toEqual([template]);
+});

@@ -1,4 +1,4 @@
-import { action, actionBound, observable, runInAction } from "mobx";
+import { action, actionBound, observable, reaction, runInAction } from "mobx";
 import { viewState } from "../../base/page/viewState";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import { copyDeep } from "../../base/values/copyDeep";
@@ -44,6 +44,7 @@ export class TemplatesController extends ViewController {
     events.on("dragover", ({ target }) => target !== undefined);
     events.on("beforedrop", (drop) => this.#move(drop));
     this.#restoreState();
+    this.#showFound();
     this.whenEnded(() => this.#saveState());
     whenPageHides(() => this.#saveState(), { until: this.ended });
     globalThis.document?.addEventListener("keydown", (event) => void this.#onKey(event), {
@@ -65,7 +66,17 @@ export class TemplatesController extends ViewController {
     rows.filters.set("search", ({ name, groupDefault, templateId }) =>
       matches(name, groupDefault, templateId),
     );
-    rows.openGroups(() => true);
+  }
+
+  /** Opens the groups of what a search finds, also of templates that come meanwhile. */
+  #showFound(): void {
+    const { rows } = this.grid;
+    const found = () => [this.searchTerm, ...rows.groups.map(({ key }) => key)].join("\n");
+    reaction(
+      () => this.searchTerm.trim() && found(),
+      (isSearching) => isSearching && rows.openGroups(() => true),
+      { signal: this.ended },
+    );
   }
 
   refresh = () =>

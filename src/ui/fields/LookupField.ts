@@ -8,6 +8,8 @@ const lookupSettings = {
   hasAdvancedSearch: false,
   /** Values are chosen in that window only: there is no list to open. */
   isLookup: false,
+  /** A press on the field asks for that window, too, not only one on its button. */
+  searchesOnPress: true,
 };
 
 export interface LookupEvents extends PickerEvents {
@@ -41,8 +43,8 @@ export class LookupField extends settings(lookupSettings, PickerField) {
   }
 
   override onTriggerClick(): void {
-    if (this.isLookup) this.askForSearch();
-    else super.onTriggerClick();
+    if (!this.isLookup) super.onTriggerClick();
+    else if (this.searchesOnPress) this.askForSearch();
   }
 
   protected override get canExpand(): boolean {

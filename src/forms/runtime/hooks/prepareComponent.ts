@@ -94,7 +94,7 @@ function isLockable(component: Component): boolean {
 
 /** In the designer components are moved, sized and picked rather than filled in. */
 function prepareDesign(component: Component): void {
-  component.set({ isDesigned: true });
+  component.set({ isDesigned: true, searchesOnPress: false });
   if (lockedInDesign.has(component.type)) component.lock({ readOnly: true });
   if (!designBoxes.has(component.type)) return;
 

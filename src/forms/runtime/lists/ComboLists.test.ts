@@ -54,6 +54,26 @@ test.each([
   ]);
 });
 
+test("a press on a lookup opens its search, but in the designer, where it chooses the field, only the button does", async () => {
+  const part = { xtype: "combo", key: "part", itemId: "_part", dataListT: "name", isLookup: true };
+  const lists = [{ key: "_part", type: "dataview", listId: "parts" }];
+  for (const mode of ["enabled", "design"] as const) {
+    const { find, panel } = openTestForm([part], { mode, template: { lists } });
+    const opened = async (act: () => void) => {
+      panel.open.mockClear();
+      act();
+      await clock.advance(50);
+      return panel.open.mock.calls.length;
+    };
+    const field = find<ComboBox>("part");
+    const [button] = field.buttons;
+    expect([await opened(() => field.press()), await opened(() => button.press(field))]).toEqual([
+      mode === "design" ? 0 : 1,
+      1,
+    ]);
+  }
+});
+
 test.each([
   ["combo", { color: "R", "color-display": "Red", "color-filter": "warm" }],
   ["vexo-tagfield", { "color.0._": "R", "color.0._-display": "Red", "color.0._-filter": "warm" }],
