@@ -116,22 +116,27 @@ test("a role leaves out documents by what they show, also where only their templ
   const { tenantId } = tenant;
   const field = { xtype: "textfield", itemId: "_l", key: "level", value: "Confidential" };
   const isNot = (k: string, v: string) => ({ k, v, negate: true });
-  const open = { segments: [{ data: [isNot("level", "Confidential"), isNot("customer", "LOT")] }] };
+  const button = { xtype: "radio", key: "no", keyName: "Refused" };
+  const group = { xtype: "radiogroup", key: "result", shallow: true, items: [button] };
+  const conditions = [isNot("level", "Confidential"), isNot("customer", "LOT"), isNot("result", "Refused")];
   const model = store.forms.first("owner", user.userId)!;
   const template = store.templates.get(model.content.templateId)!;
-  const documentOf = (v?: string, customer = "Kite"): Form => {
-    const data = [{ k: "customer", v: customer }, ...(v === undefined ? [] : [{ k: "level", v }])];
+  const documentOf = (values: object): Form => {
+    const data = Object.entries({ customer: "Kite", ...values }).map(([k, v]) => ({ k, v }));
     return { ...model, formId: newId(), content: { ...model.content, templateId: "levels", data } };
   };
-  // One is from before the list had short values.
-  const [untouched, emptied, former] = [documentOf(), documentOf(""), documentOf("", "Lotus")];
+  const emptied = documentOf({ level: "" });
+  const beforeShortValues = documentOf({ level: "", customer: "Lotus" });
+  const beforeOtherName = documentOf({ level: "", result: "Rejected", no: true });
+  const forms = [documentOf({}), emptied, beforeShortValues, beforeOtherName];
   await store.transaction(() => {
-    const pages = [{ xtype: "page", items: [field] }];
+    const pages = [{ xtype: "page", items: [field, group] }];
     const listReference = { key: "_c", listId: "customers", type: "user" as const };
     const row = { ...template.keyMap[0], type: "string" };
     const keyMap = [
       { ...row, key: "level" },
       { ...row, key: "customer", listReference },
+      { ...row, key: "result" },
     ];
     const items = [{ id: "1", t: "Lotus", v: "LOT" }];
     store.lists.put({ ...store.lists.all()[0], listId: "customers", valueField: true, items });
@@ -141,15 +146,15 @@ test("a role leaves out documents by what they show, also where only their templ
       divs: [],
       templateIds: ["levels"],
       view: "All",
-      restrictor: open,
+      restrictor: { segments: [{ data: conditions }] },
       roleId: "l",
       tenantId,
     });
-    for (const form of [untouched, emptied, former]) store.forms.put(form);
+    for (const form of forms) store.forms.put(form);
   });
   const reader = { ...user, view: undefined, userRoleIds: ["l"] };
   const access = new FormAccess(store, Caller.of(store, reader, tenant));
-  expect([untouched, emptied, former].map((form) => access.may("view", form))).toEqual([false, true, false]);
+  expect(forms.filter((form) => access.may("view", form))).toEqual([emptied]);
   expect((await access.select().page()).ids).toEqual([emptied.formId]);
 });
 

@@ -1,7 +1,10 @@
+import { buttonKeys, renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
+import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { presentKey } from "../../src/base/templates/convertedKeys.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { comparedAs } from "../../src/base/values/valueOfType.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
@@ -18,8 +21,8 @@ export interface Readings {
 export interface JudgedContent extends FormContent {
   /** Where fields were before. Conditions can name either place, and documents have their values in either. */
   movedKeys?: MovedKeys;
-  /** The short values that a field's list has by now, by the texts of its items. */
-  itemsAt?: (key: string) => ShortValues | undefined;
+  /** What a field's choices are called by now, by what documents call them. */
+  presentNamesAt?: (key: string) => PresentNames | undefined;
   /** What a value means in a field, be it a document's or a condition's. */
   readAt?: (key: string, value: unknown) => unknown;
 }
@@ -33,12 +36,14 @@ export function judgedContent(
   if (!template) return content;
   const fields = fieldsOf(template);
   const movedKeys = movedKeysOf(template, fields);
+  const data = shownValues(template)(form);
   return {
     ...content,
-    data: shownValues(template)(form),
+    data,
     movedKeys,
-    itemsAt(key) {
+    presentNamesAt(key) {
       const { type, listId = "" } = fields.get(key)?.listReference ?? {};
+      if (!type) return presentAnswers({ ...content, data }, template, key);
       const list = type === "user" ? lists.get(listId) : undefined;
       return list?.valueField ? shortValuesIn(list) : undefined;
     },
@@ -64,12 +69,21 @@ function movedKeysOf({ formerKeys = {} }: Template, fields: Fields): MovedKeys {
   return new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
 }
 
-type ShortValues = ReadonlyMap<unknown, string | undefined>;
+type PresentNames = ReadonlyMap<unknown, string | undefined>;
 
-const known = new WeakMap<List, ShortValues>();
+/** Of a list that has short values now. */
+const known = new WeakMap<List, PresentNames>();
 
-function shortValuesIn(list: List): ShortValues {
+function shortValuesIn(list: List): PresentNames {
   const values = known.get(list) ?? new Map(Array.from(itemsOf(list.items), ({ t, v }) => [t, v] as const));
   known.set(list, values);
   return values;
+}
+
+/** Of a radio group, whose buttons may have got other names since. */
+function presentAnswers(content: FormContent, { pages }: Template, key: string): PresentNames | undefined {
+  if (!buttonKeys(key, pages).length) return undefined;
+  const document = new DocumentData(content);
+  const renamed = renamedChoices(document, pages).filter(({ k }) => removeKeyIndices(k) === key);
+  return new Map(renamed.map(({ k, v }) => [document.getValue(k), String(v ?? "")]));
 }

@@ -64,10 +64,13 @@ test.each([
   // Whoever edits the list could call any item so.
   ["maker:LOT", [withShortValue], 2],
 ])("an item is meant, whether or not its list had short values: %s", (text, covered, wished) => {
-  const itemsAt = (key: string) => (key === "maker" ? new Map([["Lotus", "LOT"]]) : undefined);
+  const presentNamesAt = (key: string) => (key === "maker" ? new Map([["Lotus", "LOT"]]) : undefined);
   const met = (areWishes: boolean) =>
     [beforeShortValues, withShortValue].filter((data) =>
-      meetsConditions({ tags: [], data, itemsAt }, Restrictor.serializer(text), { today: "", areWishes }),
+      meetsConditions({ tags: [], data, presentNamesAt }, Restrictor.serializer(text), {
+        today: "",
+        areWishes,
+      }),
     );
   expect([met(false), met(true).length]).toEqual([covered, wished]);
 });

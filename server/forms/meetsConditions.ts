@@ -14,7 +14,7 @@ import type { JudgedContent } from "./judgedContent.ts";
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;
 
-type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "itemsAt" | "readAt">;
+type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "presentNamesAt" | "readAt">;
 /** For whom conditions are judged. */
 interface Reader {
   /** Their day, as "2026-03-01". */
@@ -71,21 +71,24 @@ function fieldOf(key: string): string {
 type ValuesOf = (key: string) => readonly unknown[];
 
 /**
- * What chosen items are called: by a value, and by a name beside it, which their list may have had only before, or only since.
- * @param inAnyWay also by the short values that they have by now: if these let documents in, whoever edits a list could open some
+ * What choices are called: by a value, and by a name beside it, which their list may have had only before, or only since.
+ * @param inAnyWay also as they are called by now: if that let documents in, whoever edits a list or template could open some
  */
 function choicesAt(
   key: string,
-  { movedKeys, itemsAt }: Judged,
+  { movedKeys, presentNamesAt }: Judged,
   valuesOf: ValuesOf,
   inAnyWay: boolean,
 ): unknown[] {
   const field = fieldOf(key);
   const names = valuesOf(field + NAME);
   if (!inAnyWay) return [...valuesOf(key), ...names];
-  const lists = placesEver(field, movedKeys).flatMap((place) => itemsAt?.(place) ?? []);
-  const shortValues = lists.flatMap((items) => names.flatMap((name) => items.get(name) ?? []));
-  return [...valuesOf(field), ...names, ...shortValues];
+  const present = placesEver(field, movedKeys).flatMap((place) => presentNamesAt?.(place) ?? []);
+  return [
+    ...valuesOf(field),
+    ...names,
+    ...present.flatMap((now) => names.flatMap((name) => now.get(name) ?? [])),
+  ];
 }
 
 /**

@@ -46,7 +46,15 @@ export function buttonKeys(dataKey: string, pages: readonly PageComponent[] = []
   return group?.buttons.map(({ key }) => inRowOf(dataKey, key)) ?? [];
 }
 
+const known = new WeakMap<readonly PageComponent[], Group[]>();
+
 function groupsIn(pages: readonly PageComponent[]): Group[] {
+  const groups = known.get(pages) ?? findGroups(pages);
+  known.set(pages, groups);
+  return groups;
+}
+
+function findGroups(pages: readonly PageComponent[]): Group[] {
   return walkPages(pages, (component, path) => {
     const buttons = radioButtons(component);
     if (!buttons || !component.key) return undefined;
