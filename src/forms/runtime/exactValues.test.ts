@@ -255,6 +255,21 @@ test.each([
   expect(stored()).toEqual(expected);
 });
 
+test("a list's items that aren't offered can't be pasted: those of another part, or chosen in another row", () => {
+  const items = ["Red", "Pink", "Blue"].map((t) => ({ t, f: t === "Blue" ? "cold" : "warm" }));
+  const editor = { items, forceSelection: true, filterValue: "warm", filterUnique: true };
+  const columns = [{ xtype: "listcol", key: "a", editor }];
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, rows: 3, columns }]);
+  const { clipboard } = find<Table>("t").grid;
+  const pasted = (text: string) => {
+    clipboard.putCellData(text);
+    return [0, 1, 2].map((row) => stored()[`t.${row}.a`]);
+  };
+  expect(pasted("Blue\nRed\nRed")).toEqual([undefined, "Red", undefined]);
+  expect(pasted("Red\nPink\nPink")).toEqual(["Red", "Pink", undefined]);
+  expect(pasted("Pink\nRed")).toEqual(["Pink", "Red", undefined]);
+});
+
 test("a new row comes after the selected cell", () => {
   const columns = [{ xtype: "gridcol", key: "name" }];
   const data = { "t.0.name": "a", "t.1.name": "b" };

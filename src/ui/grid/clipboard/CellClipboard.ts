@@ -16,6 +16,9 @@ export type CellFormat = "raw" | "text" | "html";
 
 /** Copies and pastes blocks of cells as spreadsheets do: tabs between cells, a new line for each row. */
 export class CellClipboard<R extends Entity> {
+  /** The rows that a paste is still to reach: what they hold may go. */
+  readonly awaited = new Set<R>();
+
   constructor(readonly grid: GridModel<R>) {}
 
   /** Whether there is anything to copy. */
@@ -58,6 +61,7 @@ export class CellClipboard<R extends Entity> {
       columns.map(({ settings: { isNumeric, isDate } }, place) =>
         (isNumeric ? spellNumber : isDate ? spellDate : String)(cells[place] ?? ""),
       );
+    for (const record of records) this.awaited.add(record);
     try {
       grid.rows.batch(() => {
         const misfits = records.flatMap((record, index) =>
@@ -66,6 +70,7 @@ export class CellClipboard<R extends Entity> {
         tellOfMisfits(misfits, restBeyond(records.length, columns.length, rows));
       });
     } finally {
+      this.awaited.clear();
       // Listeners that hold something back until the paste is over must be notified of its end.
       grid.events.fire("afterputcelldata", text, format);
     }
@@ -74,6 +79,7 @@ export class CellClipboard<R extends Entity> {
   /** A cell keeps its value where the text is none of its column's. Returns those texts. */
   #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
     const { editing } = this.grid;
+    this.awaited.delete(record);
     const cells = columns
       .map((column, place) => ({ column, text: texts[place] }))
       .filter(({ column }) => column.settings.dataIndex)

@@ -237,8 +237,20 @@ class ListColumn extends TableColumn {
     const held = new Set(this.#valuesIn(this.read(row)));
     const added = this.#valuesIn(value).filter((each) => !isBlank(each) && !held.has(each));
     if (added.length === 0) return undefined;
-    if (list.forceSelection && !added.every((each) => list.findRecordByValue(each))) return "Not in the list";
+    if (list.forceSelection && !added.every((each) => this.#mayHold(each, row))) return "Not in the list";
     return list.refusalOf(isObject(value) ? list.itemValue(value) : value);
+  }
+
+  /** What a rule leaves of the list doesn't count yet: the cell that it goes by may be pasted, too. */
+  #mayHold(value: unknown, row: TableRow): boolean {
+    const { editor, list, table } = this;
+    const isRuled = table.rules.settingOf(row, this, "filterValue") !== undefined;
+    const isInPart = (item: ListItem) => isRuled || list.isInPart(item, editor.filterValue);
+    const item = list.findRecordByValue(value, [isInPart]);
+    if (!item || !isInPart(item)) return false;
+    const isChosenIn = (other: TableRow) =>
+      other !== row && !table.grid.clipboard.awaited.has(other) && this.read(other) === value;
+    return !editor.filterUnique || !table.source.records.some(isChosenIn);
   }
 
   /** The single values in what a cell holds or is given. */
