@@ -17,6 +17,8 @@ export interface Form extends Owned {
   lastWrite?: LastWrite;
   /** The copies that have written it, the last one first. */
   arrivals?: Arrival[];
+  /** The `creatorUUID` of each document in whose place it goes on: its copy may come again. */
+  formerCreators?: string[];
   /** The data keys that were left out when a user took the document, by the user's id. */
   withheld?: Record<string, string[] | undefined>;
   /** The files that a user has been given to paste into it, by the user's id. */

@@ -26,7 +26,7 @@ const keys = {
   group: ({ groupIds }: Form) => groupIds,
   parent: ({ content }: Form) => content.parentIds,
   state: ({ lockedBy }: Form) => (lockedBy ? "locked" : undefined),
-  creator: ({ content }: Form) => content.creatorUUID,
+  creator: creatorsOf,
   attachment: ({ attachments }: Form) => attachments.map((each) => each.attachmentId),
 };
 
@@ -56,6 +56,11 @@ export interface HidingRule {
  * that searches spell out by now.
  */
 const onceIndexedOtherwise = { formNumbers: "[0-9.]".repeat(17), formLetters: SPELLED_OUT };
+
+/** The names of the device's copies that a document began as, with those in whose place it goes on. */
+export function creatorsOf({ content, formerCreators = [] }: Form): string[] {
+  return content.creatorUUID ? [content.creatorUUID, ...formerCreators] : formerCreators;
+}
 
 /** The documents, by `sortDate` in milliseconds. */
 export class FormTable extends Table<Form, keyof typeof keys> {

@@ -35,7 +35,11 @@ export type Beside = Partial<Pick<Form, "attachments" | "lastWrite" | "withheld"
 export type Heritage = Pick<
   Form,
   "attachments" | "ownerId" | "watchers" | "grants" | "groupIds" | "shares" | "link" | "sharedFrom"
->;
+> &
+  Copies;
+
+/** What is known of a document's copies on devices. */
+type Copies = Pick<Form, "arrivals" | "formerCreators" | "withheld" | "pasted">;
 
 /** Where an edit comes from, and what it was made from. */
 interface Origin {

@@ -9,7 +9,7 @@ import { mayReceive } from "../templates/syncTargets.ts";
 import { describeAttachment, passedDownTo, visibleIn } from "./attachmentsOf.ts";
 import type { Attachment, Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
-import { companiesOf, partnersOf } from "./FormTable.ts";
+import { companiesOf, creatorsOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
 import { judgedContent } from "./judgedContent.ts";
@@ -79,11 +79,11 @@ export class Succession {
 
   /** Stores a successor, with what belonged to its forerunners. */
   create(writer: FormWriter, content: FormContent, formId = newId(), beside: Beside = {}): Form {
-    if (this.#hasHistory && !this.#successor)
-      this.access.store.formVersions.handOn(this.#replaced[0].formId, formId);
+    if (this.#isToGoOn) this.access.store.formVersions.handOn(this.#replaced[0].formId, formId);
     const heritage = this.#heritageFor(content);
     const attachments = [...heritage.attachments, ...(beside.attachments ?? [])];
-    const all = { ...heritage, ...beside, attachments };
+    const withheld = { ...heritage.withheld, ...beside.withheld };
+    const all = { ...heritage, ...beside, attachments, withheld };
     const form = writer.create(this.#withLinks(content), formId, this.taggedBy, all);
     this.#successor ??= form;
     return form;
@@ -125,6 +125,11 @@ export class Succession {
     return this.#replaced.length === 1 && this.#replaced[0].content.templateId === this.templateId;
   }
 
+  /** Of several new documents, the first one does. */
+  get #isToGoOn(): boolean {
+    return this.#hasHistory && !this.#successor;
+  }
+
   #leftTo(content: FormContent, forms: readonly Form[], groups = this.#groups): Attachment[] {
     const { store } = this.access;
     return forms.flatMap((form) => attachmentsLeftTo(content, form, store, this.#keysOf(form), groups));
@@ -133,7 +138,12 @@ export class Succession {
   #heritageFor(content: FormContent): Heritage {
     const { caller } = this.access;
     const all = this.#replaced;
+    // Copies of the one that it goes on as come back to it.
+    const [{ arrivals, withheld, pasted }, formerCreators] = this.#isToGoOn
+      ? [all[0], creatorsOf(all[0])]
+      : [{} as Partial<Form>];
     return {
+      ...{ arrivals, withheld, pasted, formerCreators },
       attachments: this.#leftTo(content, all).map((each) => ({ ...each, attachmentId: newId() })),
       watchers: [...new Set(all.flatMap(({ watchers }) => watchers))],
       groupIds: [...new Set(all.flatMap(({ groupIds }) => groupIds))],

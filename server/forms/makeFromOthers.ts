@@ -71,11 +71,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const succession = isReplacing ? new Succession(access, target.templateId, sources, replacing) : undefined;
   const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
+  const goesOn = isReplacing && isSameKind;
   const {
     begunWith = "",
     calculated,
     proposedNames,
-  }: Partial<FormContent> = isReplacing && isSameKind ? sources[0].content : { begunWith: target.lastChange };
+  }: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
   const takesPlace = isReplacing && sources.length === 1;
   const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
   const readers = { partnerIds, begunWith, succession };
@@ -102,7 +103,8 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const copied = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
   const company = partnerAs(store, caller, target.tenantId);
   const beginning = { user: caller.user, company, parentIds };
-  const taken = [...copied, ...filledIn({ data: copied, files, begunWith }, target, beginning)];
+  const filled = goesOn ? [] : filledIn({ data: copied, files, begunWith }, target, beginning);
+  const taken = [...copied, ...filled];
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   // With what stays behind: results that follow from it are others now.
   const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;

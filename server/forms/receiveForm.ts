@@ -82,7 +82,7 @@ export function receiveChangedForm(
   device?: string,
 ): Form {
   const { access } = writer;
-  const stored = access.store.forms.get(formId);
+  const stored = access.store.forms.get(formId) ?? goingOnAs(access.store, formId, sent);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
   const earlier = stored && arrivalOf(access, stored, sent);
   if (stored && earlier?.digest && earlier.digest === digestOf(sent))
@@ -98,6 +98,13 @@ export function receiveChangedForm(
   const { lastChange } = hasBrought ? earlier : sent;
   const basis = { lastChange, isOutdated: isBefore({ lastChange }, form.content) };
   return receiveEdit(writer, form, sent, { basis, device, tags: hasBrought ? earlier.tags : undefined });
+}
+
+/** What has taken a document's place meanwhile, with its history: there, the state is known that a copy was made from. */
+function goingOnAs(store: Store, formId: string, sent: SentForm): Form | undefined {
+  const successor = store.forms.get(successorOf(store, formId));
+  const isSame = successor?.content.templateId === sent.templateId;
+  return isSame && contentOf(store, successor, sent) ? successor : undefined;
 }
 
 interface Attempt {

@@ -369,3 +369,26 @@ test("a document that somebody is editing isn't replaced, not even by its editor
   for (const user of [admin, inspector])
     expect((await user.post("form/merge/", { formIds: [source], templateId })).status).toBe(423);
 });
+
+test.each([true, false])(
+  "what is on a device of a document that was replaced meanwhile comes into its successor (kept at once: %s)",
+  async (createRemote) => {
+    const { admin, inspector } = examples;
+    const templateId = await newTemplate({}, { createRemote }, ["place", "lot"]);
+    const begun = { id: "begun", creatorUUID: `begun-${createRemote}`, templateId };
+    const copy = { ...begun, lastChange: "2026-03-01T08:00:00.000Z", data: [{ k: "note", v: "Torn" }] };
+    const taken = (await inspector.post("form/", copy)).json;
+    const successor = await replace([await replace([taken.formId], templateId, admin)], templateId, admin);
+    const send = async (path: string, sent: typeof copy, ...more: DataEntry[]) => {
+      const body = { ...sent, data: [...copy.data, ...more] };
+      expect(
+        (await (path ? inspector.put(`form/${path}`, body) : inspector.post("form/", body))).json.formId,
+      ).toBe(successor);
+      return valuesOf(successor);
+    };
+    expect(await send("", copy)).toEqual(["Torn"]); // the answer got lost
+    expect(await send("", copy, { k: "place", v: "Oslo" })).toEqual(["Torn", "Oslo"]);
+    const edited = { ...taken, id: "edited" };
+    expect(await send(taken.formId, edited, { k: "lot", v: 7 })).toEqual(["Torn", 7, "Oslo"]);
+  },
+);
