@@ -1,5 +1,6 @@
 import { nextTask } from "../../platform/inPortions";
 import { clock } from "../dates/clock";
+import { Delay } from "../dates/Delay";
 import { raise } from "../events/raise";
 import { recordSince, withChanges } from "../values/applyChange";
 import { nanoId } from "../values/ids";
@@ -18,7 +19,7 @@ export interface RequestOptions {
   /** A body that is sent as it is. */
   rawData?: BodyInit;
   headers?: Record<string, string>;
-  /** Milliseconds; 30 seconds when not given. */
+  /** Milliseconds without a sign of the server, besides the time that the body takes; 30 seconds when not given. */
   timeout?: number;
   /** The answer is read as bytes. */
   binary?: boolean;
@@ -110,6 +111,8 @@ export interface RequestHooks {
 }
 
 const DEFAULT_TIMEOUT = 30_000;
+/** In bytes a millisecond: a line that sends less counts as dead. */
+const SLOWEST = 16;
 /** In characters. */
 const LONG_TEXT = 500_000;
 const hooks: RequestHooks = {};
@@ -242,22 +245,26 @@ export async function sendPlain(
   if (options.jsonData !== undefined && !headers.has("content-type"))
     headers.set("content-type", "application/json");
   const isUnsent = isOffline();
+  const body = options.jsonData === undefined ? options.rawData : JSON.stringify(options.jsonData);
   const stop = new AbortController();
-  const timer = clock.setTimeout(() => stop.abort(), options.timeout ?? DEFAULT_TIMEOUT);
+  const silence = new Delay();
+  const listen = (extra = 0) =>
+    silence.start(() => stop.abort(), (options.timeout ?? DEFAULT_TIMEOUT) + extra);
+  listen(sizeOf(body) / SLOWEST);
   try {
     const response = await fetch(addressOf(options, method), {
       method,
       headers,
-      body: options.jsonData === undefined ? options.rawData : JSON.stringify(options.jsonData),
+      body,
       credentials: options.withCredentials === false ? "omit" : "include",
       priority: options.priority,
       signal: options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal,
     });
-    return await readAnswer(response, options);
+    return await readAnswer(response, options, listen);
   } catch {
     return { ...emptyAnswer(), isUnsent };
   } finally {
-    clock.clearTimeout(timer);
+    silence.cancel();
   }
 }
 
@@ -304,20 +311,45 @@ function addressOf(options: RequestOptions, method: string): string {
   return options.url + (options.url.includes("?") ? "&" : "?") + query;
 }
 
-async function readAnswer(response: Response, options: RequestOptions): Promise<Answer> {
+/** In bytes, or nearly so. */
+function sizeOf(body: RequestOptions["rawData"]): number {
+  if (typeof body === "string") return body.length;
+  if (body instanceof Blob) return body.size;
+  return body instanceof FormData ? [...body.values()].reduce((sum, part) => sum + sizeOf(part), 0) : 0;
+}
+
+async function readAnswer(response: Response, options: RequestOptions, heard: () => void): Promise<Answer> {
   const answer = {
     status: response.status,
     statusText: response.statusText,
     contentType: response.headers.get("content-type") ?? "",
     headers: response.headers,
   };
-  if (!options.binary) return { ...answer, responseText: await readText(response) };
-  return { ...answer, responseText: "", responseBytes: new Uint8Array(await response.arrayBuffer()) };
+  const bytes = await readBytes(response, heard);
+  if (!options.binary) return { ...answer, responseText: await readText(bytes) };
+  return { ...answer, responseText: "", responseBytes: bytes };
+}
+
+/** A long answer has as long as it needs, while some of it comes. */
+async function readBytes({ body }: Response, heard: () => void): Promise<Uint8Array<ArrayBuffer>> {
+  const parts: Uint8Array[] = [];
+  const reader = body?.getReader();
+  for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+    heard();
+    parts.push(part.value);
+  }
+  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let end = 0;
+  for (const part of parts) {
+    bytes.set(part, end);
+    end += part.length;
+  }
+  return bytes;
 }
 
 /** Decodes a text at once. `response.text()` takes several times as long, which a slow device feels with long lists. */
-async function readText(response: Response): Promise<string> {
-  const text = new TextDecoder().decode(await response.arrayBuffer());
+async function readText(bytes: Uint8Array): Promise<string> {
+  const text = new TextDecoder().decode(bytes);
   if (text.length > LONG_TEXT) await nextTask(); // its JSON is long work, too
   return text;
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { handleErrorsWith } from "../../base/events/raise";
 import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { storedUser } from "../session/storedUser";
@@ -73,6 +74,28 @@ test.each([
   await upload(changes);
   const [first, second] = sent.map(({ headers }) => headers.get("idempotency-key"));
   expect(first === second).toBe(isSame);
+});
+
+test.each([
+  ["a long answer that comes slowly is whole", 25_000, "fulfilled"],
+  ["a line that falls silent in it is dead", 35_000, "rejected"],
+])("%s", async (_, pause, status) => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const writer = writable.getWriter();
+  vi.stubGlobal("fetch", async (_url: string, { signal }: RequestInit) => {
+    signal?.addEventListener("abort", () => void writer.abort());
+    return new Response(readable);
+  });
+  const outcome = Promise.allSettled([Request.get("form/1")]);
+  for (const part of ["[1", "2", "]"]) {
+    void writer.write(new TextEncoder().encode(part)).catch(() => undefined);
+    await clock.advance(pause);
+  }
+  await writer.close().catch(() => undefined);
+  expect((await outcome).map((each) => each.status)).toEqual([status]);
+  setClock();
 });
 
 test("of very many requests some wait for their turn, and aren't sent in another user's name", async () => {

@@ -2,7 +2,6 @@ import { raise } from "../../base/events/raise";
 import type { Entity } from "../../base/records/Entity";
 import { createBlob } from "../../base/transfer/files";
 import { type Answer, failure, isText, RequestError } from "../../base/transfer/http";
-import { timeToSend } from "../../base/transfer/timeToSend";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -43,7 +42,7 @@ export const FileIO = {
       url: "file/",
       rawData: content,
       headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
-      timeout: timeToSend(content.size),
+      timeout: TIMEOUT,
       accepts: isText,
       signal,
     });

@@ -1,7 +1,9 @@
-import { timeToSend } from "../../base/transfer/timeToSend";
 import { Request } from "../../core/requests/Request";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { Attachment } from "./Attachment";
+
+/** In milliseconds. */
+const TIMEOUT = 230_000;
 
 /** What new attachments start with. */
 export interface UploadSettings {
@@ -56,6 +58,5 @@ export function sendFiles(
 ): Promise<AttachmentEntry[]> {
   const rawData = new FormData();
   for (const file of files) rawData.append("files", file);
-  const timeout = timeToSend(files.reduce((bytes, { size }) => bytes + size, 0));
-  return Request.post({ url, params, rawData, once: true, timeout, accepts: Array.isArray });
+  return Request.post({ url, params, rawData, once: true, timeout: TIMEOUT, accepts: Array.isArray });
 }
