@@ -1,3 +1,4 @@
+import { besideItems } from "../../src/base/templates/fieldValues.ts";
 import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -22,11 +23,12 @@ export function readableValues(
 ): (stored: ReadonlyMap<string, unknown>, nameItem?: NameItem) => Map<string, unknown> {
   const textOf = storedTexts(template);
   const labelOf = chosenLabels(template.pages);
+  const isBesideItem = besideItems(template.keyMap);
   const named = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("-display") ? key : [])));
   return (stored, nameItem = (_, name) => name) => {
     const values = new Map<string, unknown>();
     for (const [key, value] of stored) {
-      if (isEmpty(value) || key.endsWith("-display") || key.endsWith("-filter")) continue;
+      if (isEmpty(value) || isBesideItem(key)) continue;
       const plainKey = removeKeyIndices(key);
       const hasName = named.has(`${plainKey}-display`);
       const shown =

@@ -278,12 +278,13 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     { xtype: "container", hidden: true, items: [field("textfield", "code", ticked)] },
     field("textfield", "reason", ticked),
     field("displayfield", "hint", { ...ticked, value: "<b>Seen</b> twice" }),
+    field("textfield", "oil-filter", ticked),
   ];
   const conditionalStyles = [
     { rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } },
     { rule: "{order}", fields: ["code"], style: { color: "red" }, config: {} },
   ];
-  const keys = ["order", "reason", "marks._", "marks._-display"];
+  const keys = ["order", "reason", "marks._", "marks._-display", "oil-filter"];
   const keyMap = keys.map((key) => ({ key, type: "string" }));
   const report = {
     name: "Ticked",
@@ -293,12 +294,12 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     keyMap,
   };
   const { templateId } = (await admin.post("template/", report)).json;
-  const data = ["order", "marks.0._", "remark", "code", "reason"].map((k) => ({ k, v: k }));
+  const data = ["order", "marks.0._", "remark", "code", "reason", "oil-filter"].map((k) => ({ k, v: k }));
   const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
   const [sheet] = await readExcelFile(await exported("xls", { formIds: [formId] }));
   expect(sheet.data).toEqual([
-    ["Document Id", "Document", "ORDER", "MARKS", "CODE", "HINT"],
-    [formId, "T", "order", "marks.0._", "code", "Seen twice"],
+    ["Document Id", "Document", "ORDER", "MARKS", "CODE", "HINT", "OIL-FILTER"],
+    [formId, "T", "order", "marks.0._", "code", "Seen twice", "oil-filter"],
   ]);
 });
 

@@ -144,6 +144,16 @@ export function detailEnds(keyMap: readonly KeyMapRow[]): DetailEnds {
   return (key) => ends.get(removeKeyIndices(key));
 }
 
+/**
+ * Tells what a list stores beside its value: the item's name, and its part of the list. Lists that have become other fields have
+ * left some, too. But "oil-filter" can be a field of its own.
+ */
+export function besideItems(keyMap: readonly KeyMapRow[]): (key: string) => boolean {
+  const endOf = detailEnds(keyMap);
+  const fields = new Set(keyMap.flatMap(({ key }) => (endOf(key) ? [] : key)));
+  return (key) => /-(?:display|filter)$/.test(key) && !fields.has(removeKeyIndices(key));
+}
+
 /** The rows of a schema for fields, without those for what is stored beside a list's value or a table's rows. */
 export function fieldsIn(keyMap: readonly KeyMapRow[]): KeyMapRow[] {
   const endOf = detailEnds(keyMap);
