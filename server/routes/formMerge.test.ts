@@ -211,14 +211,19 @@ test.each(["items.kind", "items.kind-display"])(
   async (defaultDataSetKey) => {
     const { admin } = examples;
     const defaultData = ["Silk", "Wool"].map((name) => ({ name, data: [{ k: "care", v: name }] }));
-    const { templateId } = (await admin.post("template/", { keyMap: [{ key: "care" }], defaultData })).json;
+    const { json: target } = await admin.post("template/", { keyMap: [{ key: "care" }], defaultData });
+    const { templateId } = target;
     const relation = { templateId, action: 1, pluckKey: "items", defaultDataSetKey };
     const order = { keyMap: [{ key: "items.kind" }], mergeTemplates: [{ targetId: "1", ...relation }] };
     const data = ["Silk", "Wool"].map((v, row) => ({ k: `items.${row}.kind`, v }));
     const source = { templateId: (await admin.post("template/", order)).json.templateId, data };
     const { formId } = (await admin.post("form/", source)).json;
     const merge = { formIds: [formId], targetId: "1", pluck: "items.1." };
-    expect((await admin.post("form/merge/", merge)).json.form.data).toEqual([{ k: "care", v: "Wool" }]);
+    const make = async () => (await admin.post("form/merge/", merge)).json.form.data;
+    expect(await make()).toEqual([{ k: "care", v: "Wool" }]);
+    const renamed = defaultData.map((set) => ({ ...set, name: `As for ${set.name}` }));
+    await admin.put(`template/${templateId}`, { ...target, defaultData: renamed });
+    expect(await make()).toEqual([{ k: "care", v: "Wool" }]);
   },
 );
 

@@ -76,7 +76,7 @@ export interface MergeRelation extends Item {
   pluckKey?: string;
   skipDefaultData: boolean;
   defaultDataSetKey?: string;
-  /** The default data set that a renamed item of a list goes on to choose, by what the item is called since. */
+  /** The default data sets that values choose by other names: an item of a list or a set has been renamed since. */
   setsOfRenamed?: Record<string, string>;
 }
 

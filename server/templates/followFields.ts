@@ -14,6 +14,7 @@ import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
 import { followChoices } from "./followChoices.ts";
+import { followDataSets } from "./followDataSets.ts";
 import { followInRoles } from "./followInRoles.ts";
 import { fieldsGone, idsBefore } from "./goneFields.ts";
 import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
@@ -48,12 +49,14 @@ export function followFields(store: Store, template: Template, before: Template)
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
   if (readsOtherwise(template, before)) store.forms.texts.renewOf(template.templateId);
-  if (!moved) return followChoices(store, restricted, before);
-  const follow: Follow = (key) => followKey(moved, key);
-  followInTemplates(store, template, moved);
-  followInFilters(store, template, follow);
-  followInTables(store, template, follow);
-  return followChoices(store, withOwnSettings(store, restricted, moved), before);
+  if (moved) {
+    const follow: Follow = (key) => followKey(moved, key);
+    followInTemplates(store, template, moved);
+    followInFilters(store, template, follow);
+    followInTables(store, template, follow);
+  }
+  const followed = moved ? withOwnSettings(store, restricted, moved) : restricted;
+  return followDataSets(store, followChoices(store, followed, before), before);
 }
 
 function keysBefore({ formerKeys = {} }: Template, moved: MovedKeys = new Map()): Record<string, string> {
