@@ -64,6 +64,18 @@ export function waitingFor(store: Store, user: User, fileId = ""): Attachment | 
   return isOwn ? waiting : undefined;
 }
 
+/** Refuses attachments beside rows so far out that nobody could edit the document from then on. */
+export function mustFit(
+  { templates }: Pick<Store, "templates">,
+  content: FormContent,
+  all: Attachment[],
+): void {
+  const keys = all.flatMap((each) => each.keys).filter(isInRow);
+  if (!keys.length) return;
+  const rows = rowsIn({ templates })(content);
+  for (const key of keys) rows.rowAround(key);
+}
+
 /** A document's attachments beside the same rows in its next content. */
 export function attachmentsIn(
   next: FormContent,

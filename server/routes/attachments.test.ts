@@ -48,6 +48,18 @@ test("a file that is attached to a row during an edit belongs to that row here, 
   expect(await keysFor("findings.new.")).toEqual(["findings.proof"]);
 });
 
+test("no attachment goes beside a row that is too far out for the next edit", async () => {
+  const { inspector } = examples;
+  const { formId } = (await inspector.post("form/", { templateId, data: [] })).json;
+  const path = `form/${formId}`;
+  const far = "findings.1000000.proof";
+  expect((await attach(inspector, `${path}/attach/?key=${far}`, ["proof.svg"])).status).toBe(400);
+  const [{ attachmentId }] = (await attach(inspector, `${path}/attach/?key=photo`, ["proof.svg"])).json;
+  const move = (key: string) => inspector.put(`${path}/attach/${attachmentId}`, { keys: [key] });
+  expect([(await move(far)).status, (await move("findings.2.proof")).status]).toEqual([400, 200]);
+  expect((await inspector.get(path)).json.attachments).toMatchObject([{ keys: ["findings.2.proof"] }]);
+});
+
 test("a colleague's file in an empty row doesn't make it one with the row that another editor has begun", async () => {
   const { admin, inspector } = examples;
   const { formId } = (await inspector.post("form/", { templateId, data: [] })).json;

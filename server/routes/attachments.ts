@@ -9,7 +9,7 @@ import { attachmentsOf, describeAttachment, visibleIn } from "../forms/attachmen
 import { sentAttachment } from "../forms/contentFrom.ts";
 import type { Attachment, Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { waitingFor } from "../forms/sentAttachments.ts";
+import { mustFit, waitingFor } from "../forms/sentAttachments.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -58,6 +58,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
       const present = edited();
       const key = keyIn(present, request.query);
       const [attachments, added] = withNew(present.attachments, request, uploads, key);
+      mustFit(store, present.content, attachments);
       store.forms.change(present, { attachments });
       const access = new FormAccess(store, request.caller);
       return added.map((attachment) => describeAttachment(attachment, present, access));
@@ -181,8 +182,10 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     if (!attachment) throw notFound();
     if (attachment.tenantId !== request.caller.tenantId)
       throw new Refusal(403, "This attachment belongs to a partner.");
+    const changed = update(attachment);
+    if (changed.keys !== attachment.keys) mustFit(store, form.content, [changed]);
     replace(form, attachment.attachmentId, update);
-    return describeAttachment(update(attachment), form, access);
+    return describeAttachment(changed, form, access);
   }
 
   function replace(form: Form, attachmentId: string, update: (attachment: Attachment) => Attachment): void {
