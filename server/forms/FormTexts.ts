@@ -88,16 +88,31 @@ export class FormTexts {
     return allOf([holdsParts(plain(pattern)), hasText(plain(pattern), sql`field.key = ${key}`)]);
   }
 
+  /** A condition: a field has one of these values. For many, one look at each document is quicker than the index. */
+  hasOneOf(key: string, patterns: readonly string[]): Sql {
+    const whole = patterns.filter((pattern) => !pattern.includes("*")).map(plain);
+    if (whole.length < 2) return anyOf(patterns.map((pattern) => this.hasValue(key, pattern)));
+    const open = patterns.filter((pattern) => pattern.includes("*"));
+    const isOne = sql`entry.value IN (SELECT value FROM json_each(${JSON.stringify(whole)}))`;
+    return anyOf([
+      ...open.map((pattern) => this.hasValue(key, pattern)),
+      hasEntry(sql`field.key = ${key} AND ${isOne}`, sql`instr(texts, ${JSON.stringify(key)})`),
+    ]);
+  }
+
   /** A condition: a field has a value within bounds. Dates and times as forms store them sort as texts. */
   hasValueBetween(key: string, from: string, to: string): Sql {
     const isWithin = sql`entry.value >= ${plain(from)} AND substr(entry.value, 1, ${to.length}) <= ${plain(to)}`;
     return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
   }
 
-  /** A condition: a field has a number within bounds. A bound that is no number is met by none. */
-  hasNumberBetween(key: string, from: number, to: number): Sql {
-    if (!Number.isFinite(from) || !Number.isFinite(to)) return sql`FALSE`;
-    const isWithin = sql`entry.value GLOB '*[0-9]' AND CAST(entry.value AS REAL) BETWEEN ${from} AND ${to}`;
+  /** A condition: a field has a number within one of the ranges. A bound that is no number is met by none. */
+  hasNumberWithin(key: string, ranges: readonly (readonly [from: number, to: number])[]): Sql {
+    const right = ranges.filter((bounds) => bounds.every(Number.isFinite));
+    if (!right.length) return sql`FALSE`;
+    const isWithin = sql`entry.value GLOB '*[0-9]' AND EXISTS (
+      SELECT 1 FROM json_each(${JSON.stringify(right)}) AS range
+      WHERE CAST(entry.value AS REAL) BETWEEN range.value ->> 0 AND range.value ->> 1)`;
     return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
   }
 

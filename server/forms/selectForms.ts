@@ -34,7 +34,7 @@ const ordered = ["number", "date", "time"];
 export const formQuery = some({
   search: pattern,
   /** A data key, ":" and the value, or two bounds with "--" between them. */
-  fieldValues: list(pattern, { maxItems: 50 }),
+  fieldValues: list(pattern, { maxItems: 1000 }),
   start: moment,
   /** The first moment that no longer counts. */
   end: moment,
@@ -106,30 +106,35 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): 
 
 /** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
 function fieldConditions({ store, caller }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
+  const { texts } = store.forms;
   const templates = (query.template ?? []).flatMap((templateId) => store.templates.get(templateId) ?? []);
   const marks = numberMarksOf(caller.user);
-  const byField = new Map<string, Sql[]>();
+  const wantedByKey = new Map<string, string[]>();
   for (const condition of query.fieldValues ?? []) {
     const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
     if (key === undefined) return [sql`FALSE`];
+    addToGroup(wantedByKey, key, wanted);
+  }
+  const byField = new Map<string, Sql[]>();
+  for (const [key, all] of wantedByKey) {
     const field = fieldAt(key, templates);
     const owner = key.endsWith(NAME) ? key.slice(0, -NAME.length) : key;
-    const fits = [
-      ...placesOfValue(key).map((place) =>
-        values.onField(
-          place,
-          hasFieldValue(store.forms.texts, { ...field, key: place }, wanted || "*", marks),
+    const holdsOne = (wanted: readonly string[]) => {
+      const names = key === owner ? wanted.flatMap((value) => formerNames(store, field, value)) : wanted;
+      const hasNoName = not(texts.hasValue(owner + NAME, "*"));
+      return anyOf([
+        ...placesOfValue(key).map((place) =>
+          values.onField(place, hasFieldValue(texts, { ...field, key: place }, wanted, marks)),
         ),
-      ),
-      ...placesOfChoice(field, wanted).map((place) =>
-        values.onField(place.key, store.forms.texts.hasValue(place.key, place.value)),
-      ),
-      ...(key === owner ? formerNames(store, field, wanted) : [wanted || "*"]).map((name) => {
-        const hasNoName = not(store.forms.texts.hasValue(owner + NAME, "*"));
-        return values.onField(owner, allOf([store.forms.texts.hasValue(owner, name), hasNoName]));
-      }),
-    ];
-    addToGroup(byField, owner, wanted ? anyOf(fits) : not(anyOf(fits)));
+        ...wanted
+          .flatMap((label) => placesOfChoice(field, label))
+          .map((place) => values.onField(place.key, texts.hasValue(place.key, place.value))),
+        ...(names.length ? [values.onField(owner, allOf([texts.hasOneOf(owner, names), hasNoName]))] : []),
+      ]);
+    };
+    const wanted = all.filter(Boolean);
+    if (wanted.length) addToGroup(byField, owner, holdsOne(wanted));
+    if (wanted.length < all.length) addToGroup(byField, owner, not(holdsOne(["*"])));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }
@@ -173,27 +178,40 @@ function placesOfChoice({ key, component }: Field, label: string): { key: string
 function hasFieldValue(
   texts: FormTexts,
   { key, type, component }: Field,
-  wanted: string,
+  wanted: readonly string[],
   marks: NumberMarks,
 ): Sql {
-  const [from, to = from] = wanted.split("--");
-  const isOrdered = type ? ordered.includes(type) : wanted.includes("--");
-  if (!isOrdered || wanted.includes("*")) {
-    // A text can be the result of a formula, which shows its number with the reader's marks.
-    const stored = storedNumber(wanted, marks);
-    return anyOf([wanted, ...(stored ? [stored] : [])].map((text) => texts.hasValue(key, text)));
-  }
-  if (type !== "number") return texts.hasValueBetween(key, from, to);
-  const bounds = [boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE)] as const;
-  return texts.hasNumberBetween(key, ...(component ? heldWithin(bounds, placesOf(component)) : bounds));
+  const isRange = (value: string) =>
+    !value.includes("*") && (type ? ordered.includes(type) : value.includes("--"));
+  const ranges = wanted.filter(isRange).map((value) => {
+    const [from, to = from] = value.split("--");
+    return { from, to };
+  });
+  const patterns = wanted.filter((value) => !isRange(value));
+  // A text can be the result of a formula, which shows its number with the reader's marks.
+  const stored = patterns.flatMap((text) => storedNumber(text, marks) ?? []);
+  const places = component && placesOf(component);
+  return anyOf([
+    texts.hasOneOf(key, [...patterns, ...stored]),
+    ...(type === "number"
+      ? [
+          texts.hasNumberWithin(
+            key,
+            ranges.map((range) => heldWithin(range, places)),
+          ),
+        ]
+      : ranges.map(({ from, to }) => texts.hasValueBetween(key, from, to))),
+  ]);
 }
 
 /** A result has more decimals than its field shows, and is found by what one reads there: halves lead away from zero. */
-function heldWithin([least, most]: readonly [number, number], places: number): [number, number] {
+function heldWithin(
+  { from, to }: { from: string; to: string },
+  places: number | undefined,
+): [number, number] {
+  const least = from ? withoutNoise(Number(from)) : -Number.MAX_VALUE;
+  const most = to ? withoutNoise(Number(to)) : Number.MAX_VALUE;
+  if (places === undefined) return [least, most];
   const [half, lessThanHalf] = [0.5, 0.499999].map((part) => part * 10 ** -places);
   return [plus(least, least > 0 ? -half : -lessThanHalf), plus(most, most < 0 ? half : lessThanHalf)];
-}
-
-function boundOf(text: string, open: number): number {
-  return text ? withoutNoise(Number(text)) : open;
 }

@@ -241,6 +241,16 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
     expect((await examples.admin.get(`form/?search=${number}`)).json.total, `${number}`).toBe(count);
 });
 
+test("a thousand order numbers are looked for at once", async () => {
+  const { admin } = examples;
+  const numbers = Array.from({ length: 999 }, (_, place) => `fieldValues=order:X-${place}`).join("&");
+  const found = async (query: string) =>
+    (await admin.get(`form/?template=${inspectionId}&${query}`)).json.total;
+  const one = "fieldValues=order:FO-10231";
+  expect(await found(`${numbers}&${one}`)).toBe(await found(one));
+  expect(await found(one)).toBeGreaterThan(0);
+});
+
 test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {
   const { admin } = examples;
   const buttons = [{ xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" }];
