@@ -27,7 +27,7 @@ export function filledIn(
     const value = valueFilledIn(autofill, dataType, beginning);
     if (value === undefined || value === null || isHidden(place)) return [];
     const v = valueOfType(`${autofillPrefix}${value}`, dataType);
-    return dataType === "number" && typeof v !== "number" ? [] : { k: place, v };
+    return dataType === "number" && typeof v !== "number" ? [] : { k: place, v, filledIn: true };
   });
 }
 
