@@ -158,10 +158,10 @@ test("what a template has filled in of the last user is the next one's, whose do
     { ...row, key: "seen.name", properties: { autofill: "userrealname" } },
     { ...row, key: "supplier", properties: {} },
   ];
-  const template = new Template({ templateId: "T", keyMap, titleTpl: "{supplier}: {by}" });
+  const template = new Template({ templateId: "T", keyMap, titleTpl: "{supplier}: {seen.name}" });
   Templates.add(template);
   const form = createForm(template);
-  form.set({ title: "Lotus: By Kim <kim@vexo.example>" });
+  form.set({ title: "Kim: Kim" });
   form.setValue("by", "By Kim <kim@vexo.example>");
   form.setValue("seen.0.name", "Kim");
   form.setValue("seen.1.name", "Robin");
@@ -170,7 +170,7 @@ test("what a template has filled in of the last user is the next one's, whose do
   await viewport.onLogin();
   const [{ data, title }] = Forms.records;
   expect(data.map(({ v }) => v)).toEqual(["By Alex <alex@vexo.example>", "Alex", "Robin", "Kim"]);
-  expect(title).toBe("Lotus: By Alex <alex@vexo.example>");
+  expect(title).toBe("Kim: Alex");
 });
 
 test("who was deleted and added again is asked about the own work, and not sent back to the former account", async () => {

@@ -1,3 +1,4 @@
+import { ClosedForm } from "../base/calculation/ClosedForm";
 import type { DataEntry } from "../base/entries/DataEntry";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { loaded } from "../base/records/records";
@@ -13,6 +14,7 @@ import { FormService } from "../data/documents/FormService";
 import { Forms, formsStorage } from "../data/documents/Forms";
 import { submittedSignedOut } from "../data/documents/uploadForms";
 import { Template } from "../data/templates/Template";
+import { titleOf } from "../forms/runtime/applyTpl";
 import { UI } from "../ui/UI";
 import { adoptDocument, readDesigns } from "./adoptDocument";
 
@@ -41,23 +43,22 @@ export async function claimDocuments(): Promise<void> {
 
 /** A document with the user's details where its template has filled in those of whoever was signed in before. */
 function inOwnName(row: Row, templates: readonly Row[]): Row {
-  const { data, title = "", begunAs, templateId } = loaded(Form, row);
-  const template = templates.find((each) => each.templateId === templateId);
+  const document = loaded(Form, row);
+  const { begunAs, templateId } = document;
+  const stored = templates.find((each) => each.templateId === templateId);
   const user = Account.getUser();
-  if (!template || !begunAs || !user) return row;
-  const { keyMap, titleTpl = "" } = loaded(Template, template);
-  const fields = new Map(keyMap.map(({ key, properties }) => [key, properties]));
-  let ownTitle = title;
+  if (!stored || !begunAs || !user) return row;
+  const template = loaded(Template, stored);
+  const fields = new Map(template.keyMap.map(({ key, properties }) => [key, properties]));
   const ownValue = ({ k, v }: DataEntry) => {
-    const key = removeKeyIndices(k);
-    const { autofill, autofillPrefix = "" } = fields.get(key) ?? {};
+    const { autofill, autofillPrefix = "" } = fields.get(removeKeyIndices(k)) ?? {};
     const [former, own = ""] = [begunAs, user].map((each) => detailOf(each, autofill));
-    if (!former || v !== `${autofillPrefix}${former}`) return v;
-    if (titleTpl.includes(`{${key}}`)) ownTitle = ownTitle.replace(former, () => own);
-    return `${autofillPrefix}${own}`;
+    return former && v === `${autofillPrefix}${former}` ? `${autofillPrefix}${own}` : v;
   };
-  const ownData = data.map((entry) => ({ ...entry, v: ownValue(entry) }));
-  return { ...row, begunAs: undefined, title: ownTitle, data: ownData };
+  const data = document.data.map((entry) => ({ ...entry, v: ownValue(entry) }));
+  const { files, attachments, begunWith, calculated, rowNames } = document;
+  const { inputs } = new ClosedForm({ data, files, attachments, begunWith, calculated, rowNames }, template);
+  return { ...row, begunAs: undefined, title: titleOf({ inputs, template }), data };
 }
 
 async function unclaimed(): Promise<Row[]> {

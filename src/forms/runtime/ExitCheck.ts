@@ -1,7 +1,6 @@
 import { HidingRules } from "../../base/calculation/HidingRules";
 import { lastingKeys } from "../../base/entries/rowNames";
 import { html } from "../../base/text/html";
-import { cutTitle } from "../../base/text/longest";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { groupBy } from "../../base/values/groupBy";
 import type { Component } from "../../ui/Component";
@@ -10,7 +9,7 @@ import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
 import { Table } from "../controls/tables/Table";
-import { applyTpl } from "./applyTpl";
+import { titleOf } from "./applyTpl";
 import type { OpenForm } from "./OpenForm";
 
 interface Fault {
@@ -42,7 +41,7 @@ export class ExitCheck {
 
     const fault = changes.during(() => this.#checkPages());
     this.form.flush(); // fields have taken what was half typed
-    document.set({ title: this.#title, valid: !fault });
+    document.set({ title: titleOf(this.form), valid: !fault });
     if (!fault) return;
 
     this.#warnedAt = changes.count;
@@ -70,7 +69,7 @@ export class ExitCheck {
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
   skip(): void {
     this.form.takeTyped();
-    if (this.form.mode === "enabled") this.form.document.set({ title: this.#title });
+    if (this.form.mode === "enabled") this.form.document.set({ title: titleOf(this.form) });
   }
 
   /** The user stays in the form: nothing is to be removed. */
@@ -87,13 +86,8 @@ export class ExitCheck {
     const { document } = this.form;
     const { valid } = document;
     for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
-    document.set({ valid, title: this.#title });
+    document.set({ valid, title: titleOf(this.form) });
     this.forget();
-  }
-
-  get #title(): string {
-    const { titleTpl } = this.form.template;
-    return cutTitle((titleTpl && applyTpl(this.form, titleTpl)) || "");
   }
 
   get #pages(): readonly Page[] {

@@ -3,8 +3,12 @@ import type { DataEntry } from "../../base/entries/DataEntry";
 import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
 import { withoutNoise } from "../../base/numbers/decimals";
 import { namesOrValues } from "../../base/templates/namesOrValues";
+import { cutTitle } from "../../base/text/longest";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { OpenForm } from "./OpenForm";
+
+/** A document, open or not. */
+type Expanded = Pick<OpenForm, "inputs"> & { readonly template: Parameters<typeof asShown>[2] };
 
 interface Options {
   /** A name without a value makes the whole text useless. */
@@ -18,11 +22,17 @@ interface Options {
 /** {name}, {name}[, ] for all its values with what stands between them, {name}+ for the first and a count. */
 const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
 
+/** What a document is called; nothing where its template doesn't say. */
+export function titleOf(form: Expanded & { readonly template: { readonly titleTpl?: string } }): string {
+  const { titleTpl } = form.template;
+  return cutTitle((titleTpl && applyTpl(form, titleTpl)) || "");
+}
+
 /**
  * Puts the document's values into a text: a title, the key of a link, the content of a label.
  * False when a required value is missing.
  */
-export function applyTpl(form: OpenForm, text: string, options: Options = {}): string | false {
+export function applyTpl(form: Expanded, text: string, options: Options = {}): string | false {
   let isMissing = false;
   const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
     if (name.startsWith("_")) return whole;
@@ -37,7 +47,7 @@ export function applyTpl(form: OpenForm, text: string, options: Options = {}): s
 }
 
 /** The values that a name has for the row, in the order of the rows; of a name outside of all rows, its one value. */
-function valuesOf({ inputs }: OpenForm, name: string, rowPath: string | undefined): unknown[] {
+function valuesOf({ inputs }: Expanded, name: string, rowPath: string | undefined): unknown[] {
   const entries = namesOrValues(name, (key) => {
     const input = inputs.valuesOf(key);
     const found = "records" in input ? inRow(key, input.records, rowPath) : [{ k: key, v: input.value }];
