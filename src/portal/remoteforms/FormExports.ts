@@ -47,9 +47,16 @@ export class FormExports {
       return;
     }
     const formQuery = forms.length ? null : search.getFormQuery();
-    const count = forms.length || Math.min(FormsRemote.total ?? 0, MOST_IN_EXCEL);
+    const count = forms.length || (this.isListed && Math.min(FormsRemote.total ?? 0, MOST_IN_EXCEL));
     const body = { formQuery, formIds: idsOf(forms), ...(flat && { flat }) };
-    this.openDownloads([{ kind: "xls", body, icon: "file-excel", description: `${count}x Excel` }]);
+    this.openDownloads([
+      { kind: "xls", body, icon: "file-excel", description: count ? `${count}x Excel` : "Excel" },
+    ]);
+  }
+
+  /** Whether the list shows what a spreadsheet holds for which none are ticked: not while another search is under way. */
+  get isListed(): boolean {
+    return this.#beyondSearch.length > 0 || this.browser.loader.showsSearch;
   }
 
   getExcelTemplateExport(choice: ExcelTemplateChoice): void {

@@ -144,6 +144,10 @@ test("exports take the ticked documents, else the search, else the linked docume
     total: 2500,
   });
   exports.getExcel({ flat: false });
+  const former = browser.search.getFormQuery();
+  browser.search.set({ searchTerm: "seam" }); // nobody knows yet how many it finds
+  exports.getExcel({ flat: false });
+  browser.search.set({ searchTerm: null });
   browser.list.checkAll();
   exports.getPdf();
   expect(notices).toHaveBeenLastCalledWith("Select 1-100 documents.");
@@ -154,7 +158,8 @@ test("exports take the ticked documents, else the search, else the linked docume
   exports.getExcel({ flat: true });
 
   expect(jobs.mock.calls.flat(2).map((job) => [job?.kind, job?.body, job?.description])).toEqual([
-    ["xls", { formQuery: browser.search.getFormQuery(), formIds: [] }, "1000x Excel"],
+    ["xls", { formQuery: former, formIds: [] }, "1000x Excel"],
+    ["xls", { formQuery: { ...former, search: "seam" }, formIds: [] }, "Excel"],
     ["pdf", { formIds: [id(1)], language: null }, undefined],
     ["xls", { formQuery: null, formIds: [id(200), id(201)], flat: true }, "2x Excel"],
   ]);

@@ -60,7 +60,10 @@ function exportMenu(browser: RemoteFormsController): MenuEntry[] {
   const { selected, total = 0 } = browser;
   const { exports } = browser.actions;
   const disabled = !selected.length;
-  const extent = disabled ? ` (${total > MOST_IN_EXCEL ? `last ${MOST_IN_EXCEL}` : total} documents)` : "";
+  const extent =
+    disabled && exports.isListed
+      ? ` (${total > MOST_IN_EXCEL ? `last ${MOST_IN_EXCEL}` : total} documents)`
+      : "";
   const excel = (text: string, flat: boolean): MenuEntry => ({
     text: text + extent,
     glyph: "file-excel",
