@@ -208,3 +208,19 @@ test("a locked template keeps its targets", async () => {
   expect(notice).toHaveBeenLastCalledWith('"Order" is locked and cannot be updated. Unlock first.');
   expect(editor.targets).toHaveLength(1);
 });
+
+test("what is entered for an origin stays when a colleague removes its last target", async () => {
+  const origin = await open();
+  await editor.saveSettings();
+  const [{ targetId }] = editor.targets;
+  editor.end();
+  editor = new RelationshipsController(undefined);
+  await vi.waitUntil(() => editor.relationships?.defaults, 10_000);
+  await editor.selectOrigin(origin);
+  await vi.waitUntil(() => editor.target, 10_000);
+  draft().values.set({ name: "Entered" });
+  await server.client.delete(`template/${origin.templateId}/merge/templates/${targetId}`);
+  await TemplateService.sync();
+  expect([origin.mergeTemplates, editor.origins.includes(origin)]).toEqual([[], true]);
+  expect(editor.draft?.values).toMatchObject({ name: "Entered" });
+});

@@ -68,9 +68,12 @@ export class RelationshipsController extends ViewController {
     void this.#start();
   }
 
+  /** The selected one stays, whatever a colleague takes away from it: what is entered there would be lost. */
   @computed get origins(): readonly Template[] {
+    const selected = this.relationships?.origin;
     return Templates.shown.filter(
-      (template) => isSettingsSet(template) || this.#newOrigins.has(template.templateId),
+      (template) =>
+        template === selected || isSettingsSet(template) || this.#newOrigins.has(template.templateId),
     );
   }
 
@@ -134,8 +137,9 @@ export class RelationshipsController extends ViewController {
     if (origin !== this.relationships?.origin && !(await this.checkDiscardSettingsForm())) return;
     if (!(await confirmRemoval(origin.name, "origin"))) return;
     const place = this.origins.indexOf(origin);
+    const others = this.origins.filter((other) => other !== origin);
     this.#newOrigins.delete(origin.templateId);
-    this.#showOrigin(this.origins[place] ?? this.origins.at(-1));
+    this.#showOrigin(others[place] ?? others.at(-1));
   }
 
   async removeTarget(target: MergeTemplate): Promise<void> {
