@@ -332,17 +332,29 @@ test("only where a document is filled in, an empty time begins with the present 
 test.each([
   ["datefield", "24.12.2025", { autofill: "date" }],
   ["timefield", "9.30 h", {}],
-])("a %s that can't show what an older document holds leaves it there", (xtype, stored, settings) => {
-  const { form, document, find } = openTestForm([{ xtype, key: "when", ...settings }], {
-    data: { when: stored },
-  });
-  const field = find<BaseField>("when");
-  field.fire("afterrender");
-  field.enter();
-  field.leave();
-  form.takeTyped();
-  expect([field.value, document.getValue("when")]).toEqual([null, stored]);
-});
+  ["numberfield", "Yes", {}],
+])(
+  "a %s shows a text that an older document holds, and leaves it there until something is entered",
+  (xtype, stored, settings) => {
+    const { form, document, find } = openTestForm([{ xtype, key: "when", ...settings }], {
+      data: { when: stored },
+    });
+    const field = find<BaseField>("when");
+    field.fire("afterrender");
+    field.enter();
+    field.leave();
+    form.takeTyped();
+    expect([field.value, field.text, document.getValue("when")]).toEqual([null, stored, stored]);
+    field.enter();
+    for (const text of ["", stored, ""]) {
+      field.enterText(text);
+      form.takeTyped();
+      expect(document.getValue("when") ?? "").toBe(text);
+    }
+    field.leave();
+    expect(field.text).toBe("");
+  },
+);
 
 test("what was proposed and cleared doesn't come back, and counts as nothing", () => {
   const fields = [

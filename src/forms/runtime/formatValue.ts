@@ -8,7 +8,8 @@ export function formatValue(value: unknown, component: Component): unknown {
     case "datefield":
     case "datecol": {
       const date = readDate(value);
-      return date ? formatDate(date, "Y-m-d") : null;
+      if (date) return formatDate(date, "Y-m-d");
+      return typeof value === "string" ? value : null; // what an older document holds
     }
     case "timefield":
     case "timecol":

@@ -51,6 +51,8 @@ const fieldSettings = {
   // State, kept with the settings so that one observable serves both.
   /** What the user has typed, until the field has taken it over. */
   typedText: optional<string>(),
+  /** A text that was given and stands for no value of this field. It is seen until something else is entered. */
+  unreadText: optional<string>(),
   hasFocus: false,
   activeErrors: [] as readonly string[],
   /** The field has locked itself, for as long as it holds a value. */
@@ -88,8 +90,10 @@ export class BaseField extends settings(fieldSettings, Component) {
   #isEntered = false;
 
   override init(): void {
-    const value = this.readValue(this.value);
+    const given = this.value;
+    const value = this.readValue(given);
     this.write("value", value);
+    this.unreadText = unreadIn(given, value);
     this.initialValue = value;
     this.originalValue = value;
     super.init();
@@ -107,9 +111,9 @@ export class BaseField extends settings(fieldSettings, Component) {
     const differs = !this.isSame(value, this.value);
     // A value that comes back from where it was reported must not take what is being typed: "1." is 1 already.
     if (differs || !(this.hasFocus || this.#pause.isPending)) this.forgetText();
-    if (!differs) return;
-    this.#change(value);
-    if (!this.hasFocus) this.#lockIfRight();
+    if (differs) this.#change(value);
+    this.unreadText = unreadIn(given, value);
+    if (differs && !this.hasFocus) this.#lockIfRight();
   }
 
   override get isReadOnly(): boolean {
@@ -118,7 +122,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** What the input shows. */
   get text(): string {
-    return this.typedText ?? this.valueToRaw(this.value);
+    return this.typedText ?? (this.isEmpty ? this.unreadText : undefined) ?? this.valueToRaw(this.value);
   }
 
   /** Takes the text as the user types it. It counts as a change after a pause, or when the field is left. */
@@ -162,7 +166,8 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** A text that stands for no value leaves the one that it was typed over. */
   #takeText(): void {
     this.#pause.cancel();
-    this.#change(this.typedError ? this.valueTypedOver : this.readTyped());
+    const replacesUnread = this.unreadText !== undefined && !this.typedError;
+    this.#change(this.typedError ? this.valueTypedOver : this.readTyped(), replacesUnread);
     if (this.activeErrors.length) this.showErrors(this.getErrors());
   }
 
@@ -355,7 +360,8 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Why what was typed stands for no value. */
   protected get typedError(): string | undefined {
-    return this.typedText ? this.textError(this.typedText) : undefined;
+    const { typedText } = this;
+    return typedText && typedText !== this.unreadText ? this.textError(typedText) : undefined;
   }
 
   /** Why a typed text stands for no value. */
@@ -382,7 +388,10 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Nobody is typing any more. */
   #settle(): void {
-    if (this.typedText !== undefined && !this.typedError) this.forgetText();
+    if (this.typedText !== undefined && !this.typedError) {
+      if (this.typedText !== this.unreadText) this.unreadText = undefined;
+      this.forgetText();
+    }
     if (this.#isEntered) this.#lockIfRight();
   }
 
@@ -396,16 +405,22 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.lockOnChange && !this.isEmpty && this.isValid()) this.isFinal = true;
   }
 
-  #change(value: unknown): void {
+  /** @param replacesUnread it can take the place of the text that stands for no value, or be that text again */
+  #change(value: unknown, replacesUnread = false): void {
     const before = this.value;
-    if (this.isSame(value, before)) return;
+    if (this.isSame(value, before) && !replacesUnread) return;
     super.write("value", value);
     this.#isEntered = true;
     if (this.isEmpty) this.isFinal = false;
     this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
-    this.fire("change", value, before);
+    const isUnread = replacesUnread && this.typedText === this.unreadText;
+    this.fire("change", isUnread ? this.unreadText : value, before);
   }
+}
+
+function unreadIn(given: unknown, value: unknown): string | undefined {
+  return value === null && typeof given === "string" && given.trim() ? given : undefined;
 }
 
 const clearButton: FieldButton = {

@@ -31,8 +31,8 @@ test.each([
 
 test.each([
   ["01/21/2022", "21 Jan 2022"],
-  ["1/2", ""],
-  ["10", ""],
+  ["1/2", "1/2"],
+  ["10", "10"],
 ])("the text %j in a document or template is shown as %j, whatever day it is", (value, shown) => {
   expect(create("datefield", { value }).text).toBe(shown);
 });
