@@ -9,6 +9,7 @@ import type { Store } from "../store/openStore.ts";
 import type { Owned, Restrictor } from "../store/records.ts";
 import type { SyncSetting, Template } from "../templates/Template.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
+import { tagsIn } from "./tagsInFilters.ts";
 
 /**
  * Lists of people, in whatever records: an empty one means nobody. Those of templates mean all when they are empty, and
@@ -138,12 +139,6 @@ function needsOf(template: Template): string[] {
 function namesIn({ accessRestriction }: Restricted): string[] {
   const { tagIds, notTagIds, userRoleIds, notUserRoleIds } = accessRestriction ?? {};
   return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
-}
-
-function tagsIn(restrictor?: Restrictor): unknown[] {
-  return (
-    restrictor?.segments?.flatMap(({ data }) => data.flatMap(({ k, v }) => (k === "$tag" ? [v] : []))) ?? []
-  );
 }
 
 function shortened(name: string): string {

@@ -2,7 +2,7 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import { isSame } from "../forms/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Restrictor, Tag, Tenant } from "../store/records.ts";
+import type { Restrictor, Role, Tag, Tenant } from "../store/records.ts";
 import { changeFilters, type Filtered, withOtherValues } from "./changeFilters.ts";
 import { sharedTags } from "./sharedTags.ts";
 
@@ -30,6 +30,13 @@ export function renameInFilters(store: Store, tag: Tag, name: string): void {
   });
 }
 
+/** Whether a role goes by a name that no tag has yet: a tag that is called so opens its documents, or closes them. */
+export function isAwaitedByRole(store: Store, tenant: Tenant, name: string): boolean {
+  const isNamed = ({ tenantId, restrictor }: Role) =>
+    tenantId === tenant.tenantId && tagsIn(restrictor).some((tag) => isSame(name, tag));
+  return !tagsCalled(store, tenant, name).length && store.roles.find(isNamed) !== undefined;
+}
+
 /** The filter that somebody has written, with the present names of tags that are known there by an earlier one. */
 export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): Restrictor | undefined {
   return withOtherValues(item, ({ k, v: meant }) => {
@@ -45,6 +52,13 @@ export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): 
       ),
     );
   });
+}
+
+/** What a filter calls tags by. */
+export function tagsIn(restrictor?: Restrictor): unknown[] {
+  return (
+    restrictor?.segments?.flatMap(({ data }) => data.flatMap(({ k, v }) => (k === "$tag" ? [v] : []))) ?? []
+  );
 }
 
 /** Ends a value in a filter's text, or stands for another one: a field's, or a day. */

@@ -150,6 +150,13 @@ test("whoever manages tags doesn't let themselves take off one that hides someth
   expect(await change({ bgColor: "#123456" })).toBe(200);
   // Conditions of roles know a tag by its id.
   expect(await change({ name: confidential }, seen)).toBe(400);
+  // A role that names a tag which is still to come would cover what has this one.
+  const restrictor = { segments: [{ data: [{ k: "$tag", v: "Released" }] }] };
+  const { roleId } = (await admin.post("account/role/", { name: "Readers", restrictor })).json;
+  expect([await change({ name: "Released" }, seen), await change({ name: "Released?" }, seen)]).toEqual([
+    403, 200,
+  ]);
+  await admin.delete(`account/role/${roleId}`);
   await admin.put(path, { roles: [] });
 });
 
