@@ -131,3 +131,7 @@ export class ChatAjax {
 export function isNotFound(error: unknown): boolean {
   return error instanceof RequestError && error.status === 404;
 }
+
+export function isForbidden(error: unknown): boolean {
+  return error instanceof RequestError && error.status === 403;
+}

@@ -21,7 +21,7 @@ import { type ChannelEntry, isLater, isUnread, processRawUserChannel } from "../
 import type { ChannelList, Target } from "../state/ChatPaths";
 import type { ChatState } from "../state/ChatState";
 import { changeEntry, keepMessages, moveReadMarker } from "../state/chatChanges";
-import { type ChannelQuery, type ChatAjax, isNotFound, type OutgoingMessage } from "./ChatAjax";
+import { type ChannelQuery, type ChatAjax, isForbidden, isNotFound, type OutgoingMessage } from "./ChatAjax";
 import type { ChatFacade } from "./ChatFacade";
 import { followHub } from "./followHub";
 import { StatefulService } from "./StatefulService";
@@ -300,7 +300,14 @@ export class ChatService extends StatefulService {
 
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
     await this.#ensureLogin();
-    const stored = await this.#askAbout(outgoing.channelId, (ajax) => ajax.sendChatMessage(outgoing));
+    const { channelId } = outgoing;
+    const stored = await this.#askAbout(channelId, (ajax) => ajax.sendChatMessage(outgoing)).catch(
+      (error) => {
+        // The channel says who may write in it by now.
+        if (isForbidden(error)) this.getUserChannel({ channelId, force: true }).catch(reportFailure);
+        throw error;
+      },
+    );
     this.keepMessage(stored);
     this.#tellUnheardMarkers();
     return stored.message;

@@ -120,6 +120,19 @@ test("a text that was not stored stays in the box, and goes again as the same me
   await expect.element(bubble("Stored")).toBeInViewport({ ratio: 0.9 });
 });
 
+test("whoever may write no longer reads that the message wasn't sent, and keeps the text", async () => {
+  const { replies } = await openChat();
+  await expect.element(box).toHaveFocus();
+  replies["chat/channels/c/messages"] = { status: 403 };
+  replies["chat/channels/c"] = {
+    body: userChannel({}, { access: { permission: "read", canVideoCall: false } }),
+  };
+  await userEvent.keyboard("Too late{Enter}");
+  await expect.element(box).toBeDisabled();
+  await expect.element(box).toHaveValue("Too late");
+  await expect.element(page.getByRole("alert")).toHaveTextContent(/not sent\.$/);
+});
+
 test("a message whose answer got lost is taken for sent once it arrives", async () => {
   const { replies, sent, hub } = await openChat();
   await expect.element(box).toHaveFocus();

@@ -51,7 +51,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
           shorten it, or send it in parts.
         </p>
       ) : (
-        sendFailed && <p role="alert">Your message was not sent. Please try again.</p>
+        sendFailed && <p role="alert">Your message was not sent.{mayWrite && " Please try again."}</p>
       )}
       <textarea
         ref={box}
