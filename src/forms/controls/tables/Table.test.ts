@@ -509,6 +509,26 @@ test("what was typed into a cell is stored after a pause, and when the page is h
   }
 });
 
+test("what is typed in a sorted or filtered table is stored after a pause, too; its row stays until the cell is left", async () => {
+  const data = { "tbl.0.name": "Ann", "tbl.1.name": "Bo", "tbl.2.name": "Cy" };
+  const { table, grid, stored } = open({ data });
+  grid.sort(column(table, "name"));
+  grid.rows.filters.set("short", (row) => String(row.get("name")).length < 4);
+  const [first] = table.source.records;
+  for (const [text, after] of [
+    ["Di", ["Bo", "Cy", "Di"]],
+    ["Diana", ["Bo", "Cy"]],
+  ] as const) {
+    grid.editing.start(first, column(table, "name"));
+    grid.editing.edit?.field.enterText(text);
+    const place = grid.rows.records.indexOf(first);
+    await clock.advance(310);
+    expect([stored()["tbl.0.name"], grid.rows.records.indexOf(first)]).toEqual([text, place]);
+    grid.editing.complete();
+    expect(grid.rows.records.map((row) => row.get("name"))).toEqual(after);
+  }
+});
+
 test("a document that is only read can't be changed, and what was typed last isn't lost", () => {
   const { edit, table } = open({ mode: "disabled", table: { toolbar: true } });
   expect([edit(0, "name", "x"), table.toolbar]).toEqual([false, false]);

@@ -19,6 +19,8 @@ export interface Edit<R extends Entity> extends Cell<R> {
   readonly change: CellChange<R>;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
+  /** Lets the row go to the place that it has by now. */
+  readonly releaseRow: () => void;
 }
 
 /**
@@ -82,7 +84,17 @@ export class CellEditing<R extends Entity> {
     this.grid.selection.selectCell?.(record, column);
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
-      this.edit = { grid: this.grid, column, row, record, field, change, written: field.getValue() };
+      const releaseRow = this.grid.rows.hold(record);
+      this.edit = {
+        grid: this.grid,
+        column,
+        row,
+        record,
+        field,
+        change,
+        written: field.getValue(),
+        releaseRow,
+      };
     });
     // The browser would leave a part of the editor beneath frozen columns.
     this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
@@ -133,12 +145,6 @@ export class CellEditing<R extends Entity> {
     edit.written = value;
   }
 
-  /** Nobody's row goes elsewhere while they type in it. Whoever leaves the cell writes it at once. */
-  #writeTyped(): void {
-    const { sorters, grouping, filters } = this.grid.rows;
-    if (!sorters.length && !grouping && !filters.size) clock.setTimeout(() => this.flush(), 0);
-  }
-
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
   @action
   complete(): boolean {
@@ -160,6 +166,7 @@ export class CellEditing<R extends Entity> {
     this.edit = undefined;
     this.#write(record, [change]);
     field.leave();
+    edit.releaseRow();
     return true;
   }
 
@@ -204,6 +211,7 @@ export class CellEditing<R extends Entity> {
       this.#putBack(edit);
     }
     this.edit = undefined;
+    edit.releaseRow();
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
   }
@@ -295,7 +303,8 @@ export class CellEditing<R extends Entity> {
       settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
     if (this.grid.settings.completesOnPick && !field.get("multiSelect"))
       field.on("select", () => this.completePick());
-    if (this.grid.settings.writesTyped && !field.takesNames) field.on("change", () => this.#writeTyped());
+    if (this.grid.settings.writesTyped && !field.takesNames)
+      field.on("change", () => void clock.setTimeout(() => this.flush(), 0)); // at once where the cell is left
     this.#fields.set(column, { settings, field });
     return field;
   }

@@ -1,6 +1,7 @@
 import {
   action,
   computed,
+  type IObservableValue,
   type ObservableMap,
   observable,
   observableRef,
@@ -64,6 +65,13 @@ export interface RowsSettings<R extends Entity> {
   growsAtTop?: boolean;
 }
 
+/** A record, and what it was arranged by when it was held. */
+interface HeldRecord<R extends Entity> {
+  record: R;
+  values: ReadonlyMap<(record: R) => unknown, unknown>;
+  isOver: IObservableValue<boolean>;
+}
+
 const PART_SIZE = 100;
 
 /**
@@ -86,8 +94,19 @@ export class Rows<R extends Entity> {
   /** Earlier rows by key. One that hasn't changed stays the same object, and stays drawn. */
   readonly #known = new Map<string, Row<R>>();
 
+  #held: HeldRecord<R> | undefined;
+
   constructor(readonly settings: RowsSettings<R>) {
     this.source = settings.source;
+  }
+
+  /** Nobody's row goes elsewhere while they type in it: it keeps its place until the returned function is called. */
+  hold(record: R): () => void {
+    const reads = [...this.sorters, ...(this.grouping ? [this.grouping] : [])].map(({ value }) => value);
+    const values = new Map([...reads, ...this.filters.values()].map((read) => [read, read(record)]));
+    const isOver = observable.box(false);
+    this.#held = { record, values, isOver };
+    return () => runInAction(() => isOver.set(true));
   }
 
   /** Everything that is shown, from top to bottom. */
@@ -215,8 +234,10 @@ export class Rows<R extends Entity> {
     const { tree, sorters, grouping } = this;
     const arranges = !this.settings.arrangedBySource;
     const reading = {
-      keys: [...(arranges ? sorters : []), ...(grouping ? [grouping] : [])].map(({ value }) => value),
-      filters: arranges ? [...this.filters.values()] : [],
+      keys: [...(arranges ? sorters : []), ...(grouping ? [grouping] : [])].map((by) =>
+        this.#asHeld(by.value),
+      ),
+      filters: arranges ? Array.from(this.filters.values(), (filter) => this.#asHeld(filter)) : [],
       tree,
     };
     const records = (this.source.shown ?? this.source.records).slice();
@@ -224,6 +245,14 @@ export class Rows<R extends Entity> {
       const part = records.slice(index * PART_SIZE, (index + 1) * PART_SIZE);
       return computed(() => readLevel(part, reading), { equals: sameLevel });
     });
+  }
+
+  #asHeld<T>(read: (record: R) => T): (record: R) => T {
+    return (record) => {
+      const held = this.#held;
+      const isKept = held?.record === record && held.values.has(read) && !held.isOver.get();
+      return isKept ? (held.values.get(read) as T) : read(record);
+    };
   }
 
   #levelRows(
