@@ -90,6 +90,7 @@ test("a copy stays on the device: it is ordered, edited and deleted without the 
     return copy.group;
   };
   expect([group("Quality"), group("New")]).toEqual([named("Final Inspection").group, "New"]);
+  expect(tab.grid.rows.all).toContainEqual(expect.objectContaining({ kind: "record", record: copy }));
   await tab.edit(copy);
   await tab.remove(copy);
   expect([opened.mock.calls, Templates.records.includes(copy), server.requests]).toEqual([

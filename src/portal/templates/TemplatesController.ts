@@ -38,7 +38,9 @@ export class TemplatesController extends ViewController {
     const { events } = this.grid;
     events.on("beforeedit", ({ record }) => this.isEditMode && !record.syncFrom);
     events.on("edit", ({ record, field, originalValue }) => {
-      if (field === "group") record.set({ formerGroup: record.formerGroup ?? String(originalValue ?? "") });
+      if (field !== "group") return;
+      record.set({ formerGroup: record.formerGroup ?? String(originalValue ?? "") });
+      this.grid.reveal(record); // it still has to be uploaded
     });
     events.on("click", ({ column }) => column?.id !== "upload"); // an upload leaves the selection alone
     events.on("dragover", ({ target }) => target !== undefined);
