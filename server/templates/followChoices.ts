@@ -1,5 +1,5 @@
 import { idsIn } from "../../src/base/templates/movedKeys.ts";
-import { type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
+import { buttonNames, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
 import { renameInFilters, renameInRelations } from "../admin/choicesInFilters.ts";
 import { itemsOf } from "../lists/List.ts";
 import type { Store } from "../store/openStore.ts";
@@ -10,7 +10,7 @@ export function followChoices(store: Store, template: Template, before: Template
   const { tenantId, templateId } = template;
   const renamed = new Map([
     ...shortValuesLeft(store, template, before),
-    ...renamedButtons(before.pages, template.pages),
+    ...renamedButtons(buttonNames(before.pages), template.pages),
   ]);
   if (!renamed.size) return template;
   const othersAt = (key: string, value: string) => [renamed.get(key)?.get(value) ?? []].flat();

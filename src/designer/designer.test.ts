@@ -177,7 +177,7 @@ test("what goes by an answer follows the name that its radio button gets", () =>
     defaultData: [{ name: "", data: ["result", "a"].map((k) => ({ k, v: "Rejected" })) }],
   });
   edit(editor, node("_r0"), "keyName", "Buyer's no");
-  edit(editor, node("_r1"), "keyName", "Open");
+  for (const name of ["", "Open"]) edit(editor, node("_r1"), "keyName", name);
   expect(items()[2]).toMatchObject({ defaultValue: "result:Buyer's no" });
   expect(template).toMatchObject({
     calculations: [{ formula: "{result} !== 'Buyer\\'s no' && {a} != 'Rejected'" }],

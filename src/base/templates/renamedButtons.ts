@@ -1,3 +1,4 @@
+import type { KnownId } from "./movedKeys";
 import type { PageComponent } from "./PageComponent";
 import { nameOfButton } from "./radioButtons";
 import { walkPages } from "./walkPages";
@@ -5,25 +6,35 @@ import { walkPages } from "./walkPages";
 /** What choices are called from now on, by the data keys of their fields and by what they were called. */
 export type RenamedChoices = ReadonlyMap<string, ReadonlyMap<string, string>>;
 
-/** The radio buttons that have got another name by a change of the pages. A group stores the name of the chosen one. */
+/** The names of radio buttons. One that has none for the moment keeps its last one. */
+export function buttonNames(
+  pages: readonly PageComponent[] = [],
+  lastNames: readonly KnownId[] = [],
+): KnownId[] {
+  const names = [...lastNames, ...walkPages(pages, buttonsOf).flat()];
+  return [...new Map(names.map((button) => [button.itemId, button])).values()];
+}
+
+/** The radio buttons that have other names by now. A group stores the name of the chosen one. */
 export function renamedButtons(
-  before: readonly PageComponent[] = [],
-  after: readonly PageComponent[] = [],
+  formerNames: readonly KnownId[],
+  pages: readonly PageComponent[] = [],
 ): RenamedChoices {
-  const former = new Map(walkPages(before, buttonsOf).flat());
-  const groups = walkPages(after, (group, _keys, _names, key) => {
-    const renamed = buttonsOf(group)?.flatMap(([itemId, name]) => {
+  const former = new Map(formerNames.map(({ itemId, id }) => [itemId, id]));
+  const groups = walkPages(pages, (group, _keys, _names, key) => {
+    const renamed = buttonsOf(group)?.flatMap(({ itemId, id }) => {
       const from = former.get(itemId);
-      return from && name && from !== name ? [[from, name] as const] : [];
+      return from && from !== id ? [[from, id] as const] : [];
     });
     return key && renamed?.length ? ([key, new Map(renamed)] as const) : undefined;
   });
   return new Map(groups);
 }
 
-function buttonsOf({ xtype, items = [] }: PageComponent): [itemId: string, name: string][] | undefined {
+function buttonsOf({ xtype, items = [] }: PageComponent): KnownId[] | undefined {
   if (xtype !== "radiogroup") return undefined;
-  return items.flatMap((button) =>
-    button.itemId ? [[button.itemId, String(nameOfButton(button) ?? "")]] : [],
-  );
+  return items.flatMap((button) => {
+    const name = nameOfButton(button);
+    return button.itemId && name ? [{ itemId: button.itemId, id: String(name) }] : [];
+  });
 }

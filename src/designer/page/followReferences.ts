@@ -4,7 +4,7 @@ import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import { NAME } from "../../base/templates/namesOrValues";
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { renamedButtons } from "../../base/templates/renamedButtons";
+import { buttonNames, renamedButtons } from "../../base/templates/renamedButtons";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
 import type { Template } from "../../data/templates/Template";
@@ -21,16 +21,17 @@ export function followReferences(
   before: readonly PageComponent[],
   pages: readonly PageComponent[],
 ): Partial<Template> {
-  const { data, translation } = template.lastIds;
+  const { data, translation, buttons } = template.lastIds;
   const keys = followIds(data, idsIn(before), idsIn(pages));
   const paths = followIds(translation, idsIn(before, "translation"), idsIn(pages, "translation"));
   const followed = keys.moved && withKeys(template, pages, keys.moved);
   const { translations = template.translations } = followed ?? {};
   const { calculations, conditionalStyles, defaultData } = template;
-  const answers = renamedButtons(before, pages);
+  const names = buttonNames(before, buttons);
+  const answers = renamedButtons(names, pages);
   return {
     usedKeys: [...new Set([...template.usedKeys, ...walkPages(before, ({ key }) => key)])],
-    lastIds: { data: keys.lastIds, translation: paths.lastIds },
+    lastIds: { data: keys.lastIds, translation: paths.lastIds, buttons: buttonNames(pages, names) },
     ...followed,
     ...(answers.size &&
       followAnswers(
