@@ -213,6 +213,7 @@ test("where nothing can be typed, letters that follow one another quickly are on
     return field.value;
   };
   for (const text of texts.slice(1)) for (const value of texts) expect(reached(value, text)).toBe(text);
+  for (const text of texts.slice(1)) expect(reached("", text, " ")).toBe(text);
   expect([reached("Own", "Assigned"), reached("Own", "Assigned", "Enter")]).toEqual(["Own", "Own"]);
   expect(reached("Not checked", "nn")).toBe("No"); // the same letter again goes on
 

@@ -132,8 +132,8 @@ function isRow(choice: unknown): choice is TagRow {
 /** The same for a list whose items form a tree. */
 class TreeTag extends settings({ isTreeCombo: true, triggerOnClick: false }, Tag) {
   protected override pickerKey(event: KeyboardEvent): boolean {
-    const item = this.list?.highlighted;
-    if (event.key !== " " || this.text || !item) return super.pickerKey(event);
+    const { highlighted: item, takesBlank } = this.list ?? {};
+    if (event.key !== " " || this.text || !item || takesBlank) return super.pickerKey(event);
     this.pick(item);
     return false;
   }

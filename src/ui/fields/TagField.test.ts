@@ -209,4 +209,10 @@ test("Space toggles a tree's item while nothing is typed", () => {
   field.list?.toggle(tree[1]);
   press(field, "ArrowUp", " ");
   expect(field.chosen).toEqual(["Japan"]);
+
+  const places = ["New Delhi", "New York"].map((t) => ({ t }));
+  const closed = create("vexo-treetagfield", { items: places, editable: false });
+  closed.enter();
+  press(closed, ..."New York", " ");
+  expect(closed.chosen).toEqual(["New York"]);
 });

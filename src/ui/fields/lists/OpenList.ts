@@ -154,7 +154,7 @@ export class OpenList {
   /** Whether a blank goes on with what is being typed. */
   get takesBlank(): boolean {
     const before = this.#lettersBefore;
-    return before !== "" && this.#startingWith(`${before} `, 0) !== undefined;
+    return before !== "" && this.rows.some(({ item }) => this.#begins(item, `${before} `));
   }
 
   /** The pointer is over an item. */
@@ -172,13 +172,13 @@ export class OpenList {
 
   /** The item of exactly this text, else the first that begins with it, so many lines from the highlighted one on. */
   #startingWith(text: string, steps: number): ListItem | undefined {
-    const { itemText } = this.field;
     const start = Math.max(this.highlightedIndex + steps, 0);
     const items = [...this.rows.slice(start), ...this.rows.slice(0, start)].map(({ item }) => item);
-    const wanted = searchable(text);
-    return (
-      findByText(items, text, itemText) ?? items.find((item) => searchable(itemText(item)).startsWith(wanted))
-    );
+    return findByText(items, text, this.field.itemText) ?? items.find((item) => this.#begins(item, text));
+  }
+
+  #begins(item: ListItem, text: string): boolean {
+    return searchable(this.field.itemText(item)).startsWith(searchable(text));
   }
 
   /** The item whose whole text was typed, else the first. */
