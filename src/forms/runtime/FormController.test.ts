@@ -356,6 +356,17 @@ test.each([
   },
 );
 
+test("what a template fills in is marked as such until somebody enters something else", () => {
+  const { form, document, find } = openTestForm([{ xtype: "textfield", key: "day", autofill: "date" }]);
+  const field = find<BaseField>("day");
+  field.fire("afterrender");
+  form.takeTyped();
+  expect(document.data).toEqual([{ k: "day", v: expect.any(String), filledIn: true }]);
+  field.setValue("Monday");
+  form.takeTyped();
+  expect(document.data).toEqual([{ k: "day", v: "Monday" }]);
+});
+
 test("what was proposed and cleared doesn't come back, and counts as nothing", () => {
   const fields = [
     { xtype: "textfield", key: "norm", value: "EN 71" },
