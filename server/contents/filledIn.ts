@@ -2,17 +2,10 @@ import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { Proposals } from "../../src/base/calculation/Proposals.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
-import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { type Beginning, valueFilledIn } from "../../src/base/templates/valueFilledIn.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { type Beginning, fillsItselfIn, valueFilledIn } from "../../src/base/templates/valueFilledIn.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./FormContent.ts";
-
-/** The data keys of the fields that fill themselves in. */
-export function keysFilledIn({ pages = [] }: Pick<Template, "pages">): Set<string> {
-  return new Set(walkPages(pages, (field, _path, _names, key) => (fillsItselfIn(field) ? key : undefined)));
-}
 
 /** What the fields of a new document fill in by themselves: there may be no page that does it before others read it. */
 export function filledIn(
@@ -29,9 +22,4 @@ export function filledIn(
     const v = valueOfType(`${autofillPrefix}${value}`, dataType);
     return dataType === "number" && typeof v !== "number" ? [] : { k: place, v, filledIn: true };
   });
-}
-
-/** The columns of tables don't. */
-function fillsItselfIn({ xtype, autofill }: PageComponent): boolean {
-  return Boolean(autofill && controlType(xtype).isFormField);
 }

@@ -4,12 +4,13 @@ import { firstByKey, firstContents } from "../../src/base/entries/firstContents.
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
+import { keysFilledIn } from "../../src/base/templates/valueFilledIn.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import { filledIn, keysFilledIn } from "../contents/filledIn.ts";
+import { filledIn } from "../contents/filledIn.ts";
 import { keyMapper, mergeForms, partsIn } from "../contents/mergeForms.ts";
 import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -182,7 +183,9 @@ function withoutFilledIn<T extends Pick<FormContent, "data">>(
 ): T {
   const filled = keysFilledIn(target);
   for (const { targetKey } of map) filled.delete(targetKey);
-  return { ...values, data: values.data.filter(({ k }) => !filled.has(removeKeyIndices(k))) };
+  const endOf = detailEnds(target.keyMap);
+  const isOwn = (key: string) => filled.has(key) || filled.has(ownerOf(key, endOf));
+  return { ...values, data: values.data.filter(({ k }) => !isOwn(removeKeyIndices(k))) };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

@@ -3,6 +3,9 @@ import { formatDate } from "../dates/formatDate";
 import { STORED_TIME } from "../dates/readTime";
 import { clockTime } from "../dates/timeZone";
 import { nanoId, simpleId } from "../values/ids";
+import { controlType } from "./controlTypes";
+import type { PageComponent } from "./PageComponent";
+import { walkPages } from "./walkPages";
 
 export interface UserDetails {
   userId?: string;
@@ -45,6 +48,16 @@ export function valueFilledIn(
     default:
       return user && detailOf(user, kind);
   }
+}
+
+/** The data keys of the fields that fill themselves in: what is copied into a document leaves it its own. */
+export function keysFilledIn({ pages = [] }: { readonly pages?: readonly PageComponent[] }): Set<string> {
+  return new Set(walkPages(pages, (field, _path, _names, key) => (fillsItselfIn(field) ? key : undefined)));
+}
+
+/** The columns of tables don't. */
+export function fillsItselfIn({ xtype, autofill }: PageComponent): boolean {
+  return Boolean(autofill && controlType(xtype).isFormField);
 }
 
 /** What templates fill in of a user by themselves; nothing for all else that they fill in. */

@@ -17,7 +17,8 @@ import { populateForm } from "./populateForm";
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
 const item = ["supplier", "supplier-display", "supplier-filter"];
 const derived = ["t-b-sum", "double"];
-const keyMap = ["a", "t.b", "photo", ...derived, ...item].map((key) => ({ key }));
+const keyMap = ["a", "id", "t.b", "photo", ...derived, ...item].map((key) => ({ key }));
+const pages = [{ xtype: "page", items: [{ xtype: "textfield", key: "id", autofill: "nanoid" }] }];
 const calculations = [{ formula: "{a} * 2", display: "{double}" }];
 const conflictRule = { operation: Const.MERGE_RULES_WRITE_CONFLICT };
 
@@ -52,7 +53,7 @@ async function populate(relation: Partial<MergeTemplateData>, source: Content, p
         { targetId: "2", templateId: "to", action, ...relation },
       ],
     }),
-    loaded(Template, { templateId: "to", keyMap, calculations }),
+    loaded(Template, { templateId: "to", keyMap, pages, calculations }),
   );
   const target = new Form({ templateId: "to", ...present });
   const answer = await populateForm(new Form({ templateId: "from", ...source }), target);
@@ -67,17 +68,26 @@ test("values go where the relation sends them, in their rows, and count as edite
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
         { k: "taken out", v: "of the design" },
+        { k: "id", v: "theirs" },
         { k: "supplier", v: "" },
         { k: "t.0.b", v: "not copied" },
         { k: "t.0.$row", v: "t.0." },
         ...derived.map((k) => ({ k, v: 1 })),
       ],
     },
-    { data: [{ k: "a", v: "5" }, { k: "supplier", v: "kept" }, ...derived.map((k) => ({ k, v: 2 }))] },
+    {
+      data: [
+        { k: "a", v: "5" },
+        { k: "id", v: "own" },
+        { k: "supplier", v: "kept" },
+        ...derived.map((k) => ({ k, v: 2 })),
+      ],
+    },
   );
   expect(answer).toBe(target);
   expect(target.data).toEqual([
     { k: "a", v: 5 },
+    { k: "id", v: "own" },
     { k: "supplier", v: "kept" },
     ...derived.map((k) => ({ k, v: 2 })),
     { k: "t.2.b", v: "Y" },

@@ -27,6 +27,7 @@ import {
   ownerOf,
   withDetails,
 } from "../../base/templates/fieldValues";
+import { keysFilledIn } from "../../base/templates/valueFilledIn";
 import { html } from "../../base/text/html";
 import { mappedKey, removeKeyIndices } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
@@ -114,6 +115,8 @@ class MixedContent {
   readonly #targetKeys: ReadonlySet<string>;
   /** What the target works out itself, whatever the source has worked out: results, and what is added up or counted in rows. */
   readonly #derived: ReadonlySet<string>;
+  /** A document keeps its own number, day and user, unless they are mapped one by one. */
+  readonly #filledIn: ReadonlySet<string>;
   /** The user may not change what is there. */
   readonly #isClosed: (key: string) => boolean;
   /** The fields whose conflicts the user decides; an empty key stands for all. */
@@ -128,6 +131,7 @@ class MixedContent {
     this.#endInSource = detailEnds(from.keyMap);
     this.#levelsOf = levelsInto(relation.map ?? []);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
+    this.#filledIn = keysFilledIn(to);
     this.#isClosed = closedIn(target, to);
     const formulas = to.calculations.filter(({ formula, type }) => formula?.trim() && type !== "variable");
     const results = formulas.map(({ display = "" }) => display.slice(1, -1));
@@ -227,6 +231,7 @@ class MixedContent {
     if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
     const target = mapping?.targetKey ?? pattern;
     if (this.#derived.has(target) || this.#isClosed(target)) return undefined;
+    if (!mapping && this.#filledIn.has(target)) return undefined;
     if (this.#targetKeys.has(target)) return target;
     // "All keys" are those that both have: nobody could mend what no mapping says.
     if (!mapping) return undefined;
