@@ -9,10 +9,12 @@ import { chosenText } from "../../src/base/templates/chosenText.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { shownFiles } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { PageFields } from "../../src/base/templates/PageFields.ts";
 import { proposedEntries } from "../../src/base/templates/proposedEntries.ts";
 import { nameOfButton } from "../../src/base/templates/radioButtons.ts";
 import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
@@ -226,7 +228,11 @@ export class PageReader {
     const isRepeatedText = source !== place && !component.xtype.endsWith("tagfield");
     const text = isRepeatedText ? chosenText(this.form.document, source) : null;
     if (text) return [{ k: place, v: text }];
-    const records = this.form.document.getRecords(source, true);
+    const fields = PageFields.of(this.form.template);
+    const own = removeKeyIndices(source);
+    const records = this.form.document
+      .getRecords(source, true)
+      .filter(({ k }) => !fields.isOfOther(removeKeyIndices(k), own));
     const entries = records.map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
     // A field of several choices can repeat a single one.
     if (entries.length > 0) return source === place ? entries : this.#present(entries);

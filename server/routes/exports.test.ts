@@ -277,11 +277,12 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     field("textfield", "remark"),
     { xtype: "container", hidden: true, items: [field("textfield", "code", ticked)] },
     field("textfield", "reason", ticked),
+    field("textfield", "order-no", ticked),
     field("displayfield", "hint", { ...ticked, value: "<b>Seen</b> twice" }),
     field("textfield", "oil-filter", ticked),
   ];
   const conditionalStyles = [
-    { rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } },
+    { rule: "{order}", fields: ["reason", "order-no"], style: {}, config: { hidden: true } },
     { rule: "{order}", fields: ["code"], style: { color: "red" }, config: {} },
   ];
   const keys = ["order", "reason", "marks._", "marks._-display", "oil-filter"];
@@ -294,7 +295,10 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     keyMap,
   };
   const { templateId } = (await admin.post("template/", report)).json;
-  const data = ["order", "marks.0._", "remark", "code", "reason", "oil-filter"].map((k) => ({ k, v: k }));
+  const data = ["order", "marks.0._", "remark", "code", "reason", "order-no", "oil-filter"].map((k) => ({
+    k,
+    v: k,
+  }));
   const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
   const [sheet] = await readExcelFile(await exported("xls", { formIds: [formId] }));
   expect(sheet.data).toEqual([

@@ -74,7 +74,7 @@ export class Proposals {
     const rows = groupBy(new Set(keys.flatMap(rowsAround)), partOf);
     return wanted.flatMap(([key, field]) =>
       placesOf(key, fields, rows)
-        .filter((place) => !stored.isCleared(place) && !stored.getRecords(place, true).length)
+        .filter((place) => !stored.isCleared(place) && !stored.getRecords(place).length)
         .map((place) => ({ place, field })),
     );
   }

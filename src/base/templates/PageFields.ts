@@ -88,6 +88,11 @@ export class PageFields {
     return named.has(field) && field.length > owner.length;
   }
 
+  /** Whether a value that seems to be stored beside a component is another one's: "hours-paid" can be a field next to "hours". */
+  isOfOther(plainKey: string, component: string): boolean {
+    return fieldOf(plainKey, this.#kinds, ["-", "."]).startsWith(`${component}-`);
+  }
+
   /** Whether a component with the key is there. */
   has(plainKey: string): boolean {
     return this.#kinds.has(plainKey);

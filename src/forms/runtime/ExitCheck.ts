@@ -1,7 +1,8 @@
 import { HidingRules } from "../../base/calculation/HidingRules";
 import { lastingKeys } from "../../base/entries/rowNames";
+import { PageFields } from "../../base/templates/PageFields";
 import { html } from "../../base/text/html";
-import { getKeyRegexNested } from "../../base/text/strings";
+import { getKeyRegexNested, removeKeyIndices } from "../../base/text/strings";
 import { groupBy } from "../../base/values/groupBy";
 import type { Component } from "../../ui/Component";
 import { Radio } from "../../ui/fields/Checkbox";
@@ -120,13 +121,14 @@ export class ExitCheck {
   #removeHidden(): boolean {
     const { document, values, changes } = this.form;
     const hidden = this.#pages.flatMap((page) => page.getRelevantComponentsByState().hidden);
-    const matchers = hidden
+    const fields = new PageFields(this.form.template);
+    const tests = hidden
       .filter((component) => this.#isToClear(component))
       .flatMap((component) => [component, ...answeredBy(component)])
-      .map(({ keyPath, key }) => getKeyRegexNested(keyPath, key));
+      .map((component) => holdsValue(component, fields));
     const { hiddenByDesign } = document;
     const nameOf = lastingKeys(document, this.form.template);
-    const isHidden = (dataKey: string) => matchers.some((matcher) => matcher.test(dataKey));
+    const isHidden = (dataKey: string) => tests.some((isHeld) => isHeld(dataKey));
     const contents = [...this.#contents].filter(([key]) => isHidden(key));
     const gone = new Set(
       contents.flatMap(([key, held]) => (hiddenByDesign[nameOf(key)] === held ? [] : key)),
@@ -169,4 +171,11 @@ export class ExitCheck {
 /** The group whose answer a chosen radio button is. */
 function answeredBy(component: Component): readonly Component[] {
   return component instanceof Radio && component.value && component.owner ? [component.owner] : [];
+}
+
+/** Tells by its data key whether a value belongs to a component, or lies in it. */
+function holdsValue({ keyPath, key }: Component, fields: PageFields): (dataKey: string) => boolean {
+  const matcher = getKeyRegexNested(keyPath, key);
+  const own = removeKeyIndices(keyPath + key);
+  return (dataKey) => matcher.test(dataKey) && !fields.isOfOther(removeKeyIndices(dataKey), own);
 }

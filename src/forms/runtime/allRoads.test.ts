@@ -256,6 +256,7 @@ test("what is removed with hidden fields changes results, rules and title, which
   const fields = [
     { xtype: "textfield", key: "kind" },
     hidden("hours"),
+    { xtype: "numberfield", key: "hours-paid" },
     { xtype: "numberfield", key: "cost" },
     hidden("tax"),
     { xtype: "attachmentbutton", key: "proof", clearHiddenData: true },
@@ -276,7 +277,16 @@ test("what is removed with hidden fields changes results, rules and title, which
     conditionalStyles: rules,
   };
   const part = { "parts.0.qty": 3, "parts.0.name": "Hinge" };
-  const data = { kind: "free", hours: 8, cost: 400, tax: 80, ...part, payer: "buyer", buyer: true };
+  const data = {
+    kind: "free",
+    hours: 8,
+    "hours-paid": 2,
+    cost: 400,
+    tax: 80,
+    ...part,
+    payer: "buyer",
+    buyer: true,
+  };
   const stored = {
     data: Object.entries(data).map(([k, v]) => ({ k, v })),
     attachments: [{ keys: ["proof"] }],
@@ -286,7 +296,7 @@ test("what is removed with hidden fields changes results, rules and title, which
   const left = controller.reset();
   await clock.advance(1000);
   await left;
-  const stays = { kind: "free", "parts.0.name": "Hinge" };
+  const stays = { kind: "free", "hours-paid": 2, "parts.0.name": "Hinge" };
   expect([valuesOf(document), document.title, document.valid]).toEqual([stays, "free ", true]);
 });
 

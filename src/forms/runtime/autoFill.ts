@@ -32,7 +32,7 @@ export function autoFill(form: OpenForm, field: Component): void {
 export function isOpenToFilling(form: OpenForm, field: Component): boolean {
   const { document, repeaters } = form;
   const { dataKey = "" } = field;
-  const isUntouched = !document.getRecords(dataKey, true).length && !document.isCleared(dataKey);
+  const isUntouched = !document.getRecords(dataKey).length && !document.isCleared(dataKey);
   if (!isUntouched || repeaters.isTarget(dataKey)) return false;
   return !form.isRestricted(field) || form.isTaken(dataKey);
 }
