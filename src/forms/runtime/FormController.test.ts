@@ -367,6 +367,17 @@ test("what a template fills in is marked as such until somebody enters something
   expect(document.data).toEqual([{ k: "day", v: "Monday" }]);
 });
 
+test("a field is filled in by itself beside an entry whose data key begins with its own", () => {
+  const fields = [
+    { xtype: "textfield", key: "code", autofill: "simpleid" },
+    { xtype: "textfield", key: "code-old" },
+  ];
+  const { find, document, form } = openTestForm(fields, { document: { data: [{ k: "code-old", v: "A" }] } });
+  find("code").fire("afterrender");
+  form.takeTyped();
+  expect(document.getValue("code")).toBeTruthy();
+});
+
 test("what was proposed and cleared doesn't come back, and counts as nothing", () => {
   const fields = [
     { xtype: "textfield", key: "norm", value: "EN 71" },
