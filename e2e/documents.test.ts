@@ -39,7 +39,7 @@ test("rows of a table become documents with a supplier chosen once, and one fail
   await vexo.order({ path: "form/merge", status: 503 });
   await button(page, "Yes").click();
   await page.getByText("8 documents created as in-progress.").waitFor();
-  await button(page, "OK").click(); // it names the row that failed
+  await button(page, "Close").last().click(); // beside the row that failed, it offers another try
   await page.getByRole("tab", { name: "In Progress (8)", selected: true }).waitFor();
   await expectAccessible(page);
   await page
