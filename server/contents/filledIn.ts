@@ -3,9 +3,12 @@ import { Proposals } from "../../src/base/calculation/Proposals.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { type Beginning, fillsItselfIn, valueFilledIn } from "../../src/base/templates/valueFilledIn.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./FormContent.ts";
+import { refreshDerived } from "./refreshDerived.ts";
 
 /** What the fields of a new document fill in by themselves: there may be no page that does it before others read it. */
 export function filledIn(
@@ -22,4 +25,28 @@ export function filledIn(
     const v = valueOfType(`${autofillPrefix}${value}`, dataType);
     return dataType === "number" && typeof v !== "number" ? [] : { k: place, v, filledIn: true };
   });
+}
+
+/** One more of several documents that are made alike: it has a number of its own. */
+export function withOwnNumber(content: FormContent, template: Template): FormContent {
+  const kinds = new Map(
+    walkPages(template.pages ?? [], ({ autofill, autofillPrefix = "" }, _path, _names, key) =>
+      autofill === "simpleid" || autofill === "nanoid" ? [key, { autofill, autofillPrefix }] : undefined,
+    ),
+  );
+  const changed = new Map(
+    content.data.flatMap((entry) => {
+      const kind = entry.filledIn ? kinds.get(removeKeyIndices(entry.k)) : undefined;
+      if (!kind) return [];
+      const number = valueFilledIn(kind.autofill, "string", { parentIds: [] });
+      return [[entry, { ...entry, v: `${kind.autofillPrefix}${number}` }] as const];
+    }),
+  );
+  if (!changed.size) return content;
+  const data = content.data.map((entry) => changed.get(entry) ?? entry);
+  return refreshDerived(
+    { ...content, data },
+    Array.from(changed.keys(), ({ k }) => k),
+    template,
+  );
 }

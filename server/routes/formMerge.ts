@@ -3,6 +3,7 @@ import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/ro
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
+import { withOwnNumber } from "../contents/filledIn.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins, unpackGiven } from "../forms/Descent.ts";
@@ -99,8 +100,10 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const keysOf = successorKeys(store, content.templateId, targetId);
     const { groups } = replaced.length ? unpackGiven(given) : {};
     const succession = new Succession(access, content.templateId, replaced, { partnerIds, keysOf, groups });
+    const target = store.templates.get(content.templateId);
     const create = (index?: number) => {
-      const form = succession.create(writer, { ...content, creatorUUID });
+      const own = index && target ? withOwnNumber(content, target) : content;
+      const form = succession.create(writer, { ...own, creatorUUID });
       note(index, form.formId);
       return form;
     };
