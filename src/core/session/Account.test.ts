@@ -139,6 +139,18 @@ test("what one user has begun doesn't go on when another signs in, nor does its 
   await openWindows[0].controller.close(true);
 });
 
+test("an action and a link that meet the end of the session after a reload wait for the sign-in", async () => {
+  storedUser.replace(profile);
+  antiForgeryToken.drop();
+  answerRequests({ "account/xsrf": { status: 401 } });
+  const waiting = Promise.all([Account.ensureLogin(), Account.ensureAnyLogin()]);
+  await vi.waitFor(() => expect(openWindows).toHaveLength(1));
+  answerRequests({ "account/login/": { body: profile } });
+  await Account.login("minh@vexo.example", "secret");
+  await waiting;
+  await openWindows[0].controller.close(true);
+});
+
 test("a token that can't be fetched is reported once, and fails whoever needs it", async () => {
   storedUser.replace(profile);
   answerRequests({ "account/login/": { body: profile }, "account/xsrf": { status: 500 } });

@@ -89,28 +89,32 @@ class Session {
   ensureLogin(options: LoginOptions): void;
   ensureLogin(options?: LoginOptions): Promise<void> | undefined {
     if (!options) return new Promise((success, failure) => this.ensureLogin({ success, failure }));
-    if (!this.isLoggedIn()) {
-      const { success, failure } = options;
+    const { success, failure } = options;
+    const askUser = () =>
       this.promptLogin({ success: () => (isNewOwner() ? failure?.() : success?.()), failure });
+    if (!this.isLoggedIn()) {
+      askUser();
       return;
     }
     if (isNewOwner()) {
-      options.failure?.(); // asked by a screen of the former user as it ends
+      failure?.(); // asked by a screen of the former user as it ends
       return;
     }
-    antiForgeryToken.ensure().then(
-      () => options.success?.(),
-      (reason) => options.failure?.(reason),
+    this.#isOpen().then(
+      (isOpen) => (isOpen ? success?.() : askUser()),
+      (reason) => failure?.(reason),
     );
   }
 
   /** The device may take a session for open that the server has ended. The request goes on after the next sign-in. */
-  async whileSignedIn<T>({ silentRefresh, signal }: RequestOptions, send: () => Promise<T>): Promise<T> {
+  async whileSignedIn<T>(
+    { silentRefresh, signal }: Pick<RequestOptions, "silentRefresh" | "signal">,
+    send: () => Promise<T>,
+  ): Promise<T> {
     try {
       return await send();
     } catch (error) {
-      const isSignedOut = error instanceof RequestError && error.status === SIGNED_OUT;
-      if (!isSignedOut || silentRefresh) throw error;
+      if (!isSignedOut(error) || silentRefresh) throw error;
       await this.ensureLogin().catch(() => Promise.reject(error));
       if (signal?.aborted) throw error;
       return send();
@@ -119,8 +123,8 @@ class Session {
 
   /** The gate for what the page's address asks for, which is meant for whoever signs in. */
   async ensureAnyLogin(): Promise<void> {
-    if (this.isLoggedIn()) await antiForgeryToken.ensure();
-    else await new Promise<void>((success, failure) => this.promptLogin({ success, failure }));
+    if (this.isLoggedIn() && (await this.#isOpen())) return;
+    await new Promise<void>((success, failure) => this.promptLogin({ success, failure }));
   }
 
   /** Shows the sign-in window. All who ask meanwhile share it. */
@@ -213,6 +217,17 @@ class Session {
     return returnTo ? `${address}&return_to=${encodeURIComponent(returnTo)}` : address;
   }
 
+  /** After a reload, the token tells whether the server has ended the session meanwhile. */
+  async #isOpen(): Promise<boolean> {
+    try {
+      await antiForgeryToken.ensure();
+      return true;
+    } catch (error) {
+      if (isSignedOut(error)) return false;
+      throw error;
+    }
+  }
+
   /** They share the session: when one signs in or out, or goes on for another company, so do all. */
   #followOtherTabs(): void {
     storedUser.followOtherTabs((now, before) => {
@@ -254,6 +269,10 @@ async function requestProfile(url: string, jsonData: object): Promise<Profile> {
   const today = `This device says that today is ${formatDate(now, DATE_FORMAT)}.`;
   void UI.alert("Wrong Date", `${today}<br>Please correct its date, then sign in again.`);
   return Promise.reject();
+}
+
+function isSignedOut(error: unknown): boolean {
+  return error instanceof RequestError && error.status === SIGNED_OUT;
 }
 
 function isSignedIn(user: CurrentUser | undefined): boolean {
