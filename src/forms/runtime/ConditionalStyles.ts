@@ -19,8 +19,8 @@ const locks = ["hidden", "readOnly", "disabled"];
  * locked while they type in it: "1" may become "12". Such rules wait until it is left.
  */
 export class ConditionalStyles {
-  /** The field that has reported a change last. */
-  #changed: BaseField | undefined;
+  /** The field that was typed in last. */
+  #typedIn: BaseField | undefined;
   readonly #waiting = new Set<RuledField>();
   readonly #index = new NameIndex<RuledField>((ruled) =>
     this.form.inputs.readsOwnRowOnly(namesOf(ruled), ruled.field),
@@ -67,7 +67,7 @@ export class ConditionalStyles {
   }
 
   onChange(field: BaseField): void {
-    this.#changed = field;
+    if (field.isTypedIn) this.#typedIn = field; // others follow it
   }
 
   onLeave(): void {
@@ -80,7 +80,7 @@ export class ConditionalStyles {
   applyWaiting(): void {
     const waiting = [...this.#waiting];
     this.#waiting.clear();
-    this.#changed = undefined;
+    this.#typedIn = undefined;
     this.form.changes.follow(() => {
       for (const ruled of waiting) this.#apply(ruled);
     });
@@ -124,7 +124,7 @@ export class ConditionalStyles {
   }
 
   #isTypedIn(target: Component): boolean {
-    const field = this.#changed;
+    const field = this.#typedIn;
     return Boolean(field?.isTypedIn && (field === target || field.up((around) => around === target)));
   }
 

@@ -167,8 +167,13 @@ test.each([
   async ({ target, config }) => {
     const left = { xtype: "numberfield", key: "left" };
     const field = target === "left" ? "left" : "rows.0.left";
-    const conditionalStyles = [{ rule: `{${field}} > 0 && {${field}} < 5`, fields: [target], config }];
-    const components = [left, { ...panelOf("rows"), items: [{ xtype: "container", items: [left] }] }];
+    const conditionalStyles = [
+      { rule: `{${field}}`, fields: ["grade"], config: { filterValue: null } },
+      { rule: `{${field}} > 0 && {${field}} < 5`, fields: [target], config },
+    ];
+    const records = [{ t: "Low", f: "1" }];
+    const grade = { xtype: "combo", key: "grade", allowBlank: false, store: { records } }; // changes meanwhile
+    const components = [left, grade, { ...panelOf("rows"), items: [{ xtype: "container", items: [left] }] }];
     const template = { conditionalStyles };
     const { find, form, stored } = open([{ xtype: "container", itemId: "_rows", items: components }], {
       template,
@@ -558,6 +563,7 @@ test.each([true, false])(
     expect(type("FRx")).toEqual({ land: "FRx", ...only });
     expect(type("FRxy")).toEqual({ land: "FRxy" });
     expect(type("FRx")).toEqual({ land: "FRx", ...only });
+    expect(type("")).not.toMatchObject({ town: "Lyon" }); // chosen for another land
     expect(type("FR")).toEqual(data);
     for (const key of ["town", "towns"]) find<BaseField>(key).setValue("Paris");
     type("NO");

@@ -453,7 +453,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     super.write(name, value);
     this.#selectOnlyItem(isAtStart);
     const lost = this.#lostItem;
-    if (lost && this.isOffered(lost)) this.setValue(this.#take(lost));
+    if (lost && !isBlank(this.filterValue) && this.isOffered(lost)) this.setValue(this.#take(lost));
     if (item && !this.isListLoading) this.#followFilter(item);
     else if (item)
       when(
