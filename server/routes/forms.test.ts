@@ -243,11 +243,13 @@ test("numbers are found as they are shown, also with a decimal comma", async () 
 
 test("a thousand order numbers are looked for at once", async () => {
   const { admin } = examples;
-  const numbers = Array.from({ length: 999 }, (_, place) => `fieldValues=order:X-${place}`).join("&");
   const found = async (query: string) =>
     (await admin.get(`form/?template=${inspectionId}&${query}`)).json.total;
   const one = "fieldValues=order:FO-10231";
-  expect(await found(`${numbers}&${one}`)).toBe(await found(one));
+  for (const end of ["", "*"]) {
+    const others = Array.from({ length: 999 }, (_, place) => `fieldValues=order:X-${place}${end}`);
+    expect(await found([...others, one].join("&"))).toBe(await found(one));
+  }
   expect(await found(one)).toBeGreaterThan(0);
 });
 

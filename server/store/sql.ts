@@ -71,7 +71,12 @@ export function among(values: readonly string[]): Sql {
   return sql`(SELECT value FROM json_each(${JSON.stringify(values)}))`;
 }
 
+/** In halves, as SQLite takes a thousand conditions only where they don't hang on one another in a single row. */
 function joined(conditions: readonly Sql[], word: string): Sql {
+  if (conditions.length > 100) {
+    const half = Math.ceil(conditions.length / 2);
+    return joined([joined(conditions.slice(0, half), word), joined(conditions.slice(half), word)], word);
+  }
   return new Sql(
     `(${conditions.map(({ text }) => `(${text})`).join(word)})`,
     conditions.flatMap(({ values }) => values),
