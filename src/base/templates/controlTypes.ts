@@ -90,7 +90,7 @@ const chemicalTests: StoredValue[] = [
   { key: ".sign", name: ".Sign", type: "string" },
   { key: ".limit", name: ".Limit", type: "number" },
   { key: ".samples.name", name: ".Samples.Name", type: "string" },
-  { key: ".samples.limit", name: ".Samples.Limit", type: "number" },
+  { key: ".samples.limit", name: ".Samples.Limit", type: "string" },
   { key: ".samples._", name: ".Samples.Value", type: "number" },
 ];
 
