@@ -21,7 +21,8 @@ const locks = ["hidden", "readOnly", "disabled"];
 export class ConditionalStyles {
   /** The field that was typed in last. */
   #typedIn: BaseField | undefined;
-  readonly #waiting = new Set<RuledField>();
+  /** Rules that wait until a field is left, and the rows in which they do. */
+  readonly #waiting = new Map<RuledField, RowSet>();
   readonly #index = new NameIndex<RuledField>((ruled) =>
     this.form.inputs.readsOwnRowOnly(namesOf(ruled), ruled.field),
   );
@@ -82,7 +83,7 @@ export class ConditionalStyles {
     this.#waiting.clear();
     this.#typedIn = undefined;
     this.form.changes.follow(() => {
-      for (const ruled of waiting) this.#apply(ruled);
+      for (const [ruled, rows] of waiting) this.#apply(ruled, rows);
     });
   }
 
@@ -114,7 +115,9 @@ export class ConditionalStyles {
     const target = this.form.fields.getFieldOrTable(key);
     if (!target) return;
     if (locks.some((name) => name in (rule.config ?? {})) && this.#isTypedIn(target)) {
-      this.#waiting.add(ruled);
+      const rows = this.#waiting.get(ruled) ?? new RowSet();
+      const row = outerRow(key);
+      this.#waiting.set(ruled, row === undefined ? rows.addFrom(0) : rows.add(row));
       return;
     }
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);

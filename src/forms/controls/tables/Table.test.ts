@@ -255,12 +255,14 @@ test("a row that a rule hides by what is typed in it goes when its cell is left,
     grid.editing.edit?.field.enterText(text);
     await clock.advance(500);
   }
+  const otherRows = vi.spyOn(table, "resetConditionalProperties");
   grid.editing.startNext(1);
   expect([cells("qty")[1], grid.rows.records.includes(second), grid.editing.edit?.record]).toEqual([
     60,
     false,
     third,
   ]);
+  expect(otherRows).not.toHaveBeenCalled(); // there can be thousands
 });
 
 test("a list cell stores value and text, and stays as it is when it is only looked at", () => {
