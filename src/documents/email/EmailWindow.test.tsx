@@ -61,7 +61,7 @@ test("a wrong address stops the mail, and a second try sends what is ticked then
 test("addresses are taken as mail programs and spreadsheets copy them", async () => {
   const { send, closed, press } = await open();
   const to = page.getByRole("combobox", { name: "To" });
-  await to.fill('"Fine, Max" <max@x.example>; Eva <eva@x.example>, a@x.example');
+  await to.fill('"Fine, Max" <max@x.example>; Eva <eva@x.example>, "a@x.example"');
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/plain", "b@x.example\nc@x.example");
   to.element().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));

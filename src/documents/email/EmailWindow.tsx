@@ -76,9 +76,10 @@ export default view(EmailController, (composer) => {
   );
 });
 
-/** Mail programs copy names, too: `"Fine, Zoë" <zoe@x.example>; max@x.example`. */
+/** Mail programs copy names, too: `"Fine, Zoë" <zoe@x.example>; "max@x.example"`. */
 function addressesIn(text: string): readonly string[] {
-  const parts = text.replace(/"[^"]*"/g, "").split(/[,;]/);
+  const unquoted = text.replace(/"([^"]*)"(\s*<)?/g, (_, quoted, bracket) => bracket ?? quoted);
+  const parts = unquoted.split(/[,;]/);
   return parts.map((part) => /<([^<>]*)>/.exec(part)?.[1] ?? part);
 }
 
