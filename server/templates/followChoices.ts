@@ -1,5 +1,5 @@
-import { idsIn } from "../../src/base/templates/movedKeys.ts";
-import { buttonNames, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
+import { idsIn, movesBetween } from "../../src/base/templates/movedKeys.ts";
+import { buttonIds, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
 import { renameInFilters, renameInRelations } from "../admin/choicesInFilters.ts";
 import { itemsOf } from "../lists/List.ts";
 import type { Store } from "../store/openStore.ts";
@@ -8,9 +8,13 @@ import type { Template } from "./Template.ts";
 /** Whatever goes by an answer goes on to do so where the template's documents call it otherwise from now on. */
 export function followChoices(store: Store, template: Template, before: Template): Template {
   const { tenantId, templateId } = template;
+  const moves = movesBetween(buttonIds(before.pages), buttonIds(template.pages));
   const renamed = new Map([
     ...shortValuesLeft(store, template, before),
-    ...renamedButtons(buttonNames(before.pages), template.pages),
+    ...renamedButtons(
+      moves.map(({ from, to }) => [from, to]),
+      template.pages,
+    ),
   ]);
   if (!renamed.size) return template;
   const othersAt = (key: string, value: string) => [renamed.get(key)?.get(value) ?? []].flat();

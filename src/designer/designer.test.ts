@@ -188,6 +188,35 @@ test("what goes by an answer follows the name that its radio button gets", () =>
   });
 });
 
+test.each([
+  [
+    "exchange their names",
+    [
+      ["_r0", "No"],
+      ["_r1", "Yes"],
+    ],
+    ["No", "Yes"],
+  ],
+  [
+    "share one by mistake",
+    [
+      ["_r1", "Yes"],
+      ["_r1", "Never"],
+    ],
+    ["Yes", "Never"],
+  ],
+])("formulas tell radio buttons apart that %s", (_, edits, [yes, no]) => {
+  const items = ["Yes", "No"].map((keyName, at) => ({ xtype: "radio", key: `r${at}`, keyName }));
+  const formulaFor = (first: string, second: string) =>
+    `{result} == '${first}' ? 1 : {result} == '${second}' ? 2 : 3`;
+  const { editor, template, node } = openDesigner(
+    [pageOf([{ xtype: "radiogroup", key: "result", shallow: true, items }])],
+    { calculations: [{ display: "{a}", formula: formulaFor("Yes", "No") }] },
+  );
+  for (const [button, name] of edits) edit(editor, node(button), "keyName", name);
+  expect(template.calculations[0].formula).toBe(formulaFor(yes, no));
+});
+
 test("every property that is called a key follows its field", () => {
   const called = Object.keys(propertyCatalog).filter(
     (name) => /Key$/.test(propertyCatalog[name].displayName ?? "") && !name.startsWith("editor_"),

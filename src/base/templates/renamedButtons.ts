@@ -6,35 +6,36 @@ import { walkPages } from "./walkPages";
 /** What choices are called from now on, by the data keys of their fields and by what they were called. */
 export type RenamedChoices = ReadonlyMap<string, ReadonlyMap<string, string>>;
 
-/** The names of radio buttons. One that has none for the moment keeps its last one. */
-export function buttonNames(
-  pages: readonly PageComponent[] = [],
-  lastNames: readonly KnownId[] = [],
-): KnownId[] {
-  const names = [...lastNames, ...walkPages(pages, buttonsOf).flat()];
-  return [...new Map(names.map((button) => [button.itemId, button])).values()];
+/** What radio buttons are known by: their names, within their groups. */
+export function buttonIds(pages: readonly PageComponent[] = []): KnownId[] {
+  return walkPages(pages, (group) => {
+    if (group.xtype !== "radiogroup") return undefined;
+    return (group.items ?? []).flatMap((button) => {
+      const name = nameOfButton(button);
+      return button.itemId && name ? [{ itemId: button.itemId, id: startOf(group) + String(name) }] : [];
+    });
+  }).flat();
 }
 
-/** The radio buttons that have other names by now. A group stores the name of the chosen one. */
+/**
+ * The radio buttons that have other names by now. A group stores the name of the chosen one.
+ * @param moves from one of `buttonIds` to another
+ */
 export function renamedButtons(
-  formerNames: readonly KnownId[],
+  moves: Iterable<readonly [from: string, to: string]>,
   pages: readonly PageComponent[] = [],
 ): RenamedChoices {
-  const former = new Map(formerNames.map(({ itemId, id }) => [itemId, id]));
+  const changes = [...moves].filter(([from, to]) => from !== to);
+  if (!changes.length) return new Map();
   const groups = walkPages(pages, (group, _keys, _names, key) => {
-    const renamed = buttonsOf(group)?.flatMap(({ itemId, id }) => {
-      const from = former.get(itemId);
-      return from && from !== id ? [[from, id] as const] : [];
-    });
-    return key && renamed?.length ? ([key, new Map(renamed)] as const) : undefined;
+    const start = startOf(group);
+    const own = changes.filter((ids) => ids.every((id) => id.startsWith(start)));
+    const names = own.map(([from, to]) => [from.slice(start.length), to.slice(start.length)] as const);
+    return key && names.length ? ([key, new Map(names)] as const) : undefined;
   });
   return new Map(groups);
 }
 
-function buttonsOf({ xtype, items = [] }: PageComponent): KnownId[] | undefined {
-  if (xtype !== "radiogroup") return undefined;
-  return items.flatMap((button) => {
-    const name = nameOfButton(button);
-    return button.itemId && name ? [{ itemId: button.itemId, id: String(name) }] : [];
-  });
+function startOf({ itemId }: PageComponent): string {
+  return `${itemId}:`;
 }

@@ -4,7 +4,7 @@ import { withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
 import { NAME } from "../../base/templates/namesOrValues";
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { buttonNames, renamedButtons } from "../../base/templates/renamedButtons";
+import { buttonIds, renamedButtons } from "../../base/templates/renamedButtons";
 import type { Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
 import type { Template } from "../../data/templates/Template";
@@ -27,11 +27,11 @@ export function followReferences(
   const followed = keys.moved && withKeys(template, pages, keys.moved);
   const { translations = template.translations } = followed ?? {};
   const { calculations, conditionalStyles, defaultData } = template;
-  const names = buttonNames(before, buttons);
-  const answers = renamedButtons(names, pages);
+  const names = followIds(buttons, buttonIds(before), buttonIds(pages));
+  const answers = renamedButtons(names.moved ?? [], pages);
   return {
     usedKeys: [...new Set([...template.usedKeys, ...walkPages(before, ({ key }) => key)])],
-    lastIds: { data: keys.lastIds, translation: paths.lastIds, buttons: buttonNames(pages, names) },
+    lastIds: { data: keys.lastIds, translation: paths.lastIds, buttons: names.lastIds },
     ...followed,
     ...(answers.size &&
       followAnswers(
