@@ -20,7 +20,6 @@ import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
-import { wordsOf } from "../../src/base/templates/translateKeys.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
@@ -54,14 +53,20 @@ export function importedFields(template: Template): KeyMapRow[] {
     .filter(({ key }) => !key.includes("."));
 }
 
-/** What a header calls each field: by its name, or by its key where that name is another one's. */
+/** What a header calls each field: by its name, or by its key or label where another one has that name. */
 export function headsOf(fields: readonly KeyMapRow[]): string[] {
-  const words = headingsOf(fields);
-  return fields.map(({ key, name }) => (name && words.get(plain(name)) === plain(key) ? name : key));
+  const fieldOf = fieldsByHead(fields);
+  return fields.flatMap((field) => {
+    const heads = [field.name, field.key, field.label];
+    return heads.find((head) => head && fieldOf(head) === field) ?? [];
+  });
 }
 
-function headingsOf(fields: readonly KeyMapRow[]): ReadonlyMap<string, string> {
-  return wordsOf(fields.map(({ key, name }) => ({ key: plain(key), name: plain(name) })));
+function fieldsByHead(fields: readonly KeyMapRow[]): (head: string) => KeyMapRow | undefined {
+  const found = (["name", "key", "label"] as const).map((member) =>
+    firstByName(fields, (field) => [field[member]]),
+  );
+  return (head) => found.flatMap((named) => named.get(plain(head)) ?? [])[0];
 }
 
 /** A column that fills a field. */
@@ -92,18 +97,16 @@ export class LineReader {
   ) {
     this.#today = clockTime(clock.now(), access.caller.timeZone);
     const fields = importedFields(template);
-    const headings = headingsOf(fields);
-    const [byKey, labels] = (["key", "label"] as const).map((member) =>
-      firstByName(fields, (field) => [field[member]]),
-    );
+    const fieldOf = fieldsByHead(fields);
+    const byKey = firstByName(fields, ({ key }) => [key]);
     const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
     const heads = header.map((head) => String(head ?? "").trim());
     const mapped = heads.map((head) => {
       const { targetKey = "" } = targets.get(plain(head)) ?? {};
       return byKey.get(plain(targetKey.replace(/\._$/, "")));
     });
-    const named = heads.map(plain).map((head, index) => {
-      const field = byKey.get(headings.get(head) ?? head) ?? labels.get(head);
+    const named = heads.map((head, index) => {
+      const field = fieldOf(head);
       return mapped[index] ?? (mapped.includes(field) ? undefined : field);
     });
     // Two values for one field would leave a choice to whoever opens the document.

@@ -309,14 +309,17 @@ test("the starter file can be filled in and uploaded, whatever the fields' names
   const items = ["Seams, open", "Colour", "Size"].map((t) => ({ id: t, t }));
   const { listId } = (await examples.admin.post("list/", { name: "Areas", items })).json;
   const numbers = Object.entries({ v: "Mass", w: "Mass", "lot-size": "Lot", x: undefined, y: "X" });
-  const fields = numbers.map(([key, keyName]) => ({ xtype: "numberfield", key, keyName }));
+  const fields = numbers.map(([key, keyName]) => ({
+    ...{ xtype: "numberfield", key, keyName },
+    label: `Number ${key}`,
+  }));
   const areas = ["a1", "a2"].map((key) => ({ xtype: "vexo-tagfield", key, keyName: key, itemId: key }));
   const lists = areas.map(({ itemId }): ListBinding => ({ key: itemId, listId, type: "user" }));
   const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields, ...areas], lists);
   const { url } = (await examples.admin.get(`import/${id}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
-  expect(header).toEqual(["order", "Mass", "w", "Lot", "x", "y", "a1", "a2"]);
+  expect(header).toEqual(["order", "Mass", "w", "Lot", "Number x", "X", "a1", "a2"]);
   const line = ["IM-1005", 5, 7, 9, 11, 13, "Seams, open", "size, Colour"];
   const filled = await writeExcelFile([header.map(String), line]).toBuffer();
   expect(await imported(filled, id)).toEqual(["1 document created."]);

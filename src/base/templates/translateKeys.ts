@@ -65,10 +65,7 @@ export function translateFormula<F extends string | null | undefined>(
  * What people call each field by, with its key: its name, also where that is another field's key. But a field without a name
  * of its own is called by its key, and variables keep theirs: another one with that name is then called by its key, too.
  */
-export function wordsOf(
-  fields: readonly Pick<KeyMapRow, "key" | "name">[],
-  variables: readonly string[] = noVariables,
-): ReadonlyMap<string, string> {
+function wordsOf(fields: readonly KeyMapRow[], variables: readonly string[]): ReadonlyMap<string, string> {
   const words = new Map<string, string>();
   for (const { key, name } of fields) if (name && !words.has(name)) words.set(name, key);
   const unnamed = fields.filter(({ key, name }) => words.get(name ?? "") !== key);
