@@ -222,5 +222,16 @@ test("where nothing can be typed, letters that follow one another quickly are on
   await clock.advance(1000);
   press(field, "O", "Enter");
   expect(field.value).toBe("Own");
+
+  const graded = combo({
+    editable: false,
+    items: ["A", "A+", "AB", "B"].map((t) => ({ t, v: t })),
+    value: "A+",
+  });
+  for (const text of ["A", "A+", "AB", "A"]) {
+    press(graded, "A");
+    expect(graded.list?.highlighted).toMatchObject({ t: text });
+    await clock.advance(1000);
+  }
   setClock();
 });

@@ -143,12 +143,13 @@ export class OpenList {
   goToStart(letter: string): void {
     const before = this.#lettersBefore;
     const text = before + letter;
-    const isAgain = text === letter.repeat(text.length);
+    const isAgain = this.#letters.text !== "" && !this.#letters.text.replaceAll(letter, "");
     this.#letters = { text, at: clock.now() };
     this.reachedBy = "keys";
+    const meant = before || !isAgain ? this.#startingWith(text, before ? 0 : 1) : undefined;
+    const next = isAgain ? this.#itemsFrom(1).find((item) => this.#begins(item, letter)) : undefined;
     // A line that begins otherwise is none that was meant.
-    this.highlighted =
-      this.#startingWith(text, before ? 0 : 1) ?? (isAgain ? this.#startingWith(letter, 1) : undefined);
+    this.highlighted = meant ?? next;
   }
 
   /** Whether a blank goes on with what is being typed. */
@@ -172,9 +173,13 @@ export class OpenList {
 
   /** The item of exactly this text, else the first that begins with it, so many lines from the highlighted one on. */
   #startingWith(text: string, steps: number): ListItem | undefined {
-    const start = Math.max(this.highlightedIndex + steps, 0);
-    const items = [...this.rows.slice(start), ...this.rows.slice(0, start)].map(({ item }) => item);
+    const items = this.#itemsFrom(steps);
     return findByText(items, text, this.field.itemText) ?? items.find((item) => this.#begins(item, text));
+  }
+
+  #itemsFrom(steps: number): ListItem[] {
+    const start = Math.max(this.highlightedIndex + steps, 0);
+    return [...this.rows.slice(start), ...this.rows.slice(0, start)].map(({ item }) => item);
   }
 
   #begins(item: ListItem, text: string): boolean {
