@@ -64,6 +64,7 @@ const optional = {
   replaceFormIds: texts,
   begunWith: text,
   calculated: list(dataKey, { maxItems: MOST_VALUES }),
+  keptHidden: list(dataKey, { maxItems: MOST_VALUES }),
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,

@@ -52,19 +52,26 @@ export class ExitCheck {
 
   /**
    * What a newer design hides in a document is nobody's decision about that document: it isn't removed, unless somebody changes
-   * it.
+   * it. To be called before the document is opened; the returned function notes what is hidden once results follow the design.
    */
-  noteHiddenByDesign(): void {
+  noteHiddenByDesign(): () => void {
     const { document, template } = this.form;
     const isBegunHere = document.phantom || document.dirty;
     const knownDesign = isBegunHere ? document.templateChange : document.lastChange;
-    if (!knownDesign || knownDesign >= (template.lastChange ?? "")) return;
+    const isNewer = knownDesign ? knownDesign < (template.lastChange ?? "") : false;
+    const isNoted = !isNewer && (isBegunHere || !document.keptHidden.length);
+    return () => isNoted || this.#noteHidden((name) => isNewer || document.keptHidden.includes(name));
+  }
+
+  #noteHidden(isKept: (name: string) => boolean): void {
+    const { document, template } = this.form;
     const { data, files, rowNames, begunWith, calculated, attachments } = document;
     const content = { data, files, rowNames, begunWith, calculated };
     const isHidden = new HidingRules(template).hiddenIn({ content, attachments });
-    const hidden = [...this.#contents].filter(([key]) => isHidden(key));
     const nameOf = lastingKeys(document, template);
-    document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
+    const hidden = [...this.#contents].filter(([key]) => isKept(nameOf(key)) && isHidden(key));
+    const hiddenByDesign = Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held]));
+    document.set({ hiddenByDesign, keptHidden: Object.keys(hiddenByDesign) });
   }
 
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
