@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { type Answer, RequestError } from "../../base/transfer/http";
 import { Progress } from "../../ui/boxes/Progress";
+import { storedUser } from "../session/storedUser";
 import { Queue } from "./Queue";
 import { withProgress } from "./withProgress";
 
@@ -16,3 +17,18 @@ test('"Cancel" breaks off a transfer that is stuck on a dead line, and closes th
   await expect(outcome).rejects.toBeUndefined();
   expect(window.ended.aborted).toBe(true);
 });
+
+test.each([
+  ["U1", { status: "fulfilled", value: "made" }],
+  ["U2", { status: "rejected", reason: undefined }],
+])(
+  "who signs in during a transfer (%s) hears what has come of it only when it is theirs",
+  async (userId, outcome) => {
+    storedUser.replace({ tenantId: "T1", userId: "U1" });
+    const transfer = withProgress(undefined, async (_, isCancelled) => {
+      storedUser.replace({ tenantId: "T1", userId });
+      return isCancelled() ? Promise.reject(offline) : "made";
+    });
+    expect(await Promise.allSettled([transfer])).toEqual([outcome]);
+  },
+);

@@ -1,11 +1,13 @@
 import { awaitedRequests } from "../../base/transfer/awaitedRequests";
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
+import { presentOwner } from "../session/presentOwner";
 import { Queue, type ReportProgress } from "./Queue";
 
 /**
  * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
- * can ask whether the user has cancelled it there.
+ * can ask whether the user has cancelled it there. When it meets the end of the session, somebody else may sign in: it
+ * is cancelled, and nobody hears what has come of it.
  * @param after keeps the window back for so many milliseconds
  */
 export async function withProgress<T>(
@@ -15,13 +17,16 @@ export async function withProgress<T>(
 ): Promise<T> {
   let window: Progress | undefined;
   let hasEnded = false;
+  const owner = presentOwner();
+  const isForAnother = () => owner !== "" && presentOwner() !== owner;
   try {
     const report: ReportProgress = (step) => {
       // After one has failed, the others still report.
       if (!hasEnded) window ??= Progress.open(host, { onCancel: breakOff, after });
       return window?.update(step);
     };
-    return await transfer(report, () => window?.cancelled ?? false);
+    const isCancelled = () => isForAnother() || (window?.cancelled ?? false);
+    return await transfer(report, isCancelled).finally(() => (isForAnother() ? Promise.reject() : undefined));
   } finally {
     hasEnded = true;
     window?.end();
