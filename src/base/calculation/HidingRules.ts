@@ -27,9 +27,14 @@ export class HidingRules {
   /** By data key: for each component that shows the value, the places on the way to it that a rule can hide. */
   readonly #ways = new Map<string, Place[][]>();
 
-  constructor(readonly template: FormTemplate) {
+  /** @param countsFixed also finds what the template hides without a rule */
+  constructor(
+    readonly template: FormTemplate,
+    readonly countsFixed = false,
+  ) {
     const ruled = new Set(template.conditionalStyles?.filter(canHide).flatMap(({ fields }) => fields));
-    if (ruled.size > 0) for (const page of template.pages ?? []) this.#note(page, "", [], ruled);
+    if (ruled.size > 0 || countsFixed)
+      for (const page of template.pages ?? []) this.#note(page, "", [], ruled);
   }
 
   /** Tells the keys of a document's values and files that are hidden in it. */
@@ -44,7 +49,8 @@ export class HidingRules {
   #note(component: PageComponent, path: string, around: readonly Place[], ruled: ReadonlySet<string>): void {
     const { xtype, key, itemId = "", shallow } = component;
     const place = path + (key || itemId);
-    const way = ruled.has(place) ? [...around, { component, key: place }] : [...around];
+    const canGo = ruled.has(place) || (this.countsFixed && component.hidden);
+    const way = canGo ? [...around, { component, key: place }] : [...around];
     if (key) addToGroup(this.#ways, place, way);
     const below = key && !shallow ? `${place}.` : path;
     const hidesRows = xtype === "table" && [...ruled].some((field) => field.startsWith(below));

@@ -67,7 +67,7 @@ export class ExitCheck {
     const { document, template } = this.form;
     const { data, files, rowNames, begunWith, calculated, attachments } = document;
     const content = { data, files, rowNames, begunWith, calculated };
-    const isHidden = new HidingRules(template).hiddenIn({ content, attachments });
+    const isHidden = new HidingRules(template, true).hiddenIn({ content, attachments });
     const nameOf = lastingKeys(document, template);
     const hidden = [...this.#contents].filter(([key]) => isKept(nameOf(key)) && isHidden(key));
     const hiddenByDesign = Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held]));

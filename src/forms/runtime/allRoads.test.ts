@@ -311,6 +311,11 @@ test.each([
     const fields = [
       { xtype: "textfield", key: "result" },
       { xtype: "textfield", key: "verdict" },
+      {
+        xtype: "container",
+        hidden: true,
+        items: [{ xtype: "textfield", key: "former", clearHiddenData: true }],
+      },
       { xtype: "textfield", key: "reason", clearHiddenData: true },
       // To open the document changes it: this button had another name.
       { xtype: "radiogroup", key: "payer", items: [{ xtype: "radio", key: "buyer", keyName: "Customer" }] },
@@ -321,7 +326,7 @@ test.each([
       fields: ["reason"],
       config: { hidden: true },
     };
-    const held = { result: "Rejected", reason: "Open seams", payer: "Buyer", buyer: true };
+    const held = { result: "Rejected", reason: "Open seams", former: "A3", payer: "Buyer", buyer: true };
     const data = Object.entries(held).map(([k, v]) => ({ k, v }));
     const { controller, document, find } = openTestForm(fields, {
       document: { data, keptHidden, lastChange: "2026-01-01" },
@@ -336,6 +341,7 @@ test.each([
     await clock.advance(1000);
     await leaving;
     expect(document.getValue("reason")).toBe(left);
+    expect(document.getValue("former")).toBe(lastChange > "2026" ? "A3" : null);
   },
 );
 
