@@ -217,6 +217,25 @@ test.each([
   expect(template.calculations[0].formula).toBe(formulaFor(yes, no));
 });
 
+test("a rule for several questions goes on asking each for its own answer", () => {
+  const questions = ["a", "b", "c"];
+  const group = (key: string) => ({
+    ...{ xtype: "radiogroup", key, shallow: true },
+    items: [{ xtype: "radio", key: `${key}no`, keyName: "No" }],
+  });
+  const style = { style: { color: "red" }, config: {} };
+  const { editor, template, node } = openDesigner([pageOf(questions.map(group))], {
+    conditionalStyles: [{ ...style, rule: "value == 'No'", fields: questions }],
+  });
+  edit(editor, node("_bno"), "keyName", "Bad");
+  expect(template.conditionalStyles).toEqual([
+    { ...style, rule: "value == 'No'", fields: ["a", "c"] },
+    { ...style, rule: "value == 'Bad'", fields: ["b"] },
+  ]);
+  for (const key of ["a", "c"]) edit(editor, node(`_${key}no`), "keyName", "Bad");
+  expect(template.conditionalStyles).toEqual([{ ...style, rule: "value == 'Bad'", fields: ["a", "c", "b"] }]);
+});
+
 test("every property that is called a key follows its field", () => {
   const called = Object.keys(propertyCatalog).filter(
     (name) => /Key$/.test(propertyCatalog[name].displayName ?? "") && !name.startsWith("editor_"),

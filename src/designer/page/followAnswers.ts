@@ -1,9 +1,12 @@
 import { withOtherTexts } from "../../base/templates/movedKeys";
 import type { RenamedChoices } from "../../base/templates/renamedButtons";
 import { removeKeyIndices } from "../../base/text/strings";
+import { groupBy } from "../../base/values/groupBy";
+import { isSameData } from "../../base/values/isSameData";
 import type { Template } from "../../data/templates/Template";
 import { namesFieldAndValue } from "./followSetting";
 
+type ConditionalStyle = Template["conditionalStyles"][number];
 type Naming = Pick<Template, "pages" | "calculations" | "conditionalStyles" | "defaultData">;
 
 /**
@@ -20,14 +23,31 @@ export function followAnswers(template: Naming, renamed: RenamedChoices): Naming
       return key ? `${key}:${nameOf(key, answer)}` : withAnswers(text, renamed);
     }),
     calculations: withOtherTexts(calculations, (text) => withAnswers(text, renamed)),
-    conditionalStyles: conditionalStyles.map((style) =>
-      withOtherTexts(style, (text) => withAnswers(text, renamed, style.fields)),
-    ),
+    conditionalStyles: joined(conditionalStyles.flatMap((style) => followStyle(style, renamed))),
     defaultData: defaultData.map((set) => ({
       ...set,
       data: set.data.map((entry) => ({ ...entry, v: nameOf(entry.k, entry.v) })),
     })),
   };
+}
+
+/** A rule asks several fields for their value. Where only some have other answers by now, these get a rule of their own. */
+function followStyle(style: ConditionalStyle, renamed: RenamedChoices): ConditionalStyle[] {
+  const rules = groupBy(style.fields, (field) => withAnswers(style.rule, renamed, [field]));
+  if (rules.size < 2) return [{ ...style, rule: withAnswers(style.rule, renamed, style.fields) }];
+  return Array.from(rules, ([rule, fields]) => ({ ...style, rule, fields }));
+}
+
+/** Rules that have become the same are one again. */
+function joined(styles: readonly ConditionalStyle[]): ConditionalStyle[] {
+  const joint: ConditionalStyle[] = [];
+  for (const style of styles) {
+    const last = joint.at(-1);
+    if (last && isSameData({ ...last, fields: [] }, { ...style, fields: [] }))
+      joint[joint.length - 1] = { ...last, fields: [...last.fields, ...style.fields] };
+    else joint.push(style);
+  }
+  return joint;
 }
 
 const TEXT = String.raw`'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"`;
