@@ -9,6 +9,7 @@ import {
   renameRows,
   withShownAgain,
 } from "../../src/base/entries/rowNames.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Values } from "../contents/DocumentRows.ts";
@@ -17,6 +18,7 @@ import { joinContents, type States } from "../contents/joinContents.ts";
 import { keyMapper, type MergeInput, madeOfAll, mergeForms } from "../contents/mergeForms.ts";
 import { mix, nothing } from "../contents/mix.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
+import { withoutFilledIn } from "../contents/withoutFilledIn.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
@@ -263,6 +265,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const kept = givenContent(store, relationshipId);
   const { rules = lasting.rules } = kept ?? {};
   const relation = { ...lasting, rules };
+  const takesPlace = relation.action === Const.MERGE_ACTION_REPLACE && !pluck;
 
   const sights = sightsAt(store, companiesOf(form), [first, ...others], form.content);
   const isDerived = derivedKeys(target);
@@ -291,7 +294,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     const sources = shownContents(forms, making, form.content).map(
       (content) => content && mix(firstContents(content), nothing, staysBehind),
     );
-    return mergeForms({ sources, origin: source, relation, target, pluck: path, ...known });
+    const merged = mergeForms({ sources, origin: source, relation, target, pluck: path, ...known });
+    return takesPlace ? merged : withoutFilledIn(merged, relation, target);
   };
   const before = merge(
     earlier.map((version) => version?.content),

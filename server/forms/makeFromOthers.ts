@@ -4,15 +4,14 @@ import { firstByKey, firstContents } from "../../src/base/entries/firstContents.
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
-import { keysFilledIn } from "../../src/base/templates/valueFilledIn.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { filledIn } from "../contents/filledIn.ts";
 import { keyMapper, mergeForms, partsIn } from "../contents/mergeForms.ts";
 import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
+import { withoutFilledIn } from "../contents/withoutFilledIn.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -173,19 +172,6 @@ function dividersFor(access: FormAccess, sources: Form[]): string[] {
   if (places.some((divs) => !isSameData(divs, places[0])))
     throw new Refusal(400, "Select documents of the same dividers.");
   return own.find(({ content }) => content.divs.length)?.content.divs ?? [];
-}
-
-/** A document that stands beside its origins has its own number, day and user, unless the relation maps them one by one. */
-function withoutFilledIn<T extends Pick<FormContent, "data">>(
-  values: T,
-  { map }: MergeRelation,
-  target: Template,
-): T {
-  const filled = keysFilledIn(target);
-  for (const { targetKey } of map) filled.delete(targetKey);
-  const endOf = detailEnds(target.keyMap);
-  const isOwn = (key: string) => filled.has(key) || filled.has(ownerOf(key, endOf));
-  return { ...values, data: values.data.filter(({ k }) => !isOwn(removeKeyIndices(k))) };
 }
 
 /** The data that a new document starts with: the set of that name, or the only one. */

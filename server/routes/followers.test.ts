@@ -143,6 +143,23 @@ test("what nobody has changed follows: also a default value, and what the relati
   expect(await valuesOf(priced.formId)).toEqual({ lot: 2, price: 7, note: "closed" });
 });
 
+test("what a document has filled in by itself stays, whatever its origin has there", async () => {
+  const items = ["lot", "note"].map((key) => ({
+    xtype: "textfield",
+    key,
+    autofill: key === "note" && "email",
+  }));
+  const check = { name: "Check", published: true, pages: [{ xtype: "page", items }], keyMap };
+  const { templateId } = (await examples.admin.post("template/", check)).json;
+  await relate({ templateId });
+  const origin = await create({ lot: 1 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  for (const [lot, note] of ["origin@vexo.example", "other@vexo.example", ""].entries()) {
+    await edit(origin, { lot, note });
+    expect(await valuesOf(formId)).toEqual({ lot, note: "admin@vexo.example" });
+  }
+});
+
 test("whoever has the document open can still send it, with the new values beside the own ones", async () => {
   const origin = await create({ lot: 1, price: 1 });
   const [{ formId }] = (await makeFrom(origin)).forms;
