@@ -55,8 +55,12 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   const relationOf = (source: Form) => {
     if (targetId || templateId) return origin?.mergeTemplates.find((each) => each.targetId === targetId);
     const valuesUnder = valuesOf(access, source, pluck);
-    return origin?.mergeTemplates.find(
+    const offered = origin?.mergeTemplates.filter(
       (each) => isOffered(each, count) && isMeant(each, valuesUnder, pluck) && targetOf(each.templateId),
+    );
+    // Another choice can have a former name by now.
+    return (
+      offered?.find((each) => isMeant({ ...each, formerValues: [] }, valuesUnder, pluck)) ?? offered?.[0]
     );
   };
   const [listed, ...others] = sources.map(relationOf);

@@ -65,7 +65,7 @@ test("each document's value chooses its target, and those of different targets d
     { ...target("off", "a"), action: null, templateId: repeat },
     { ...target("read-only", "a"), templateId: readOnly },
     { ...target("single", "a", { sourceRestrictions: 1 }), templateId: repeat },
-    { ...target("audit", "a"), templateId: audit },
+    { ...target("audit", "a"), formerValues: ["b"], templateId: audit },
     { ...target("repeat", "b", { targetRestrictions: 1 }), templateId: repeat },
     { ...target("unticked", "false", { filterKey: "done" }), templateId: audit },
   ];
