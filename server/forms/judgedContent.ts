@@ -34,8 +34,7 @@ export function judgedContent(
   const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  const fields = fieldsOf(template);
-  const movedKeys = movedKeysOf(template, fields);
+  const { fields, movedKeys } = schemaOf(template);
   const data = shownValues(template)(form);
   return {
     ...content,
@@ -54,19 +53,24 @@ export function judgedContent(
   };
 }
 
-type Fields = ReadonlyMap<string, KeyMapRow>;
-
-const fieldsByTemplate = new WeakMap<Template, Fields>();
-
-function fieldsOf(template: Template): Fields {
-  const fields = fieldsByTemplate.get(template) ?? new Map(template.keyMap.map((row) => [row.key, row]));
-  fieldsByTemplate.set(template, fields);
-  return fields;
+interface Schema {
+  fields: ReadonlyMap<string, KeyMapRow>;
+  /** Without the keys that other fields have by now. */
+  movedKeys: MovedKeys;
 }
 
-/** Without the keys that other fields have by now. */
-function movedKeysOf({ formerKeys = {} }: Template, fields: Fields): MovedKeys {
-  return new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
+const schemas = new WeakMap<Template, Schema>();
+
+function schemaOf(template: Template): Schema {
+  const schema = schemas.get(template) ?? readSchema(template);
+  schemas.set(template, schema);
+  return schema;
+}
+
+function readSchema({ keyMap, formerKeys = {} }: Template): Schema {
+  const fields = new Map(keyMap.map((row) => [row.key, row]));
+  const movedKeys = new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
+  return { fields, movedKeys };
 }
 
 type PresentNames = ReadonlyMap<unknown, string | undefined>;

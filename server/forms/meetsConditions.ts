@@ -6,6 +6,7 @@ import { NAME, namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import type { Condition, Restrictor, TagName } from "../store/records.ts";
 import type { SecretKeys } from "../store/sql.ts";
 import { applies } from "../templates/restrictionFor.ts";
@@ -13,6 +14,7 @@ import type { JudgedContent } from "./judgedContent.ts";
 
 /** In milliseconds. */
 const DAY = 24 * 3600 * 1000;
+const MOST_KEPT = 1000;
 
 type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "presentNamesAt" | "readAt">;
 /** For whom conditions are judged. */
@@ -119,8 +121,18 @@ function readAt(form: Judged, key: string, value: unknown): unknown {
   return form.readAt ? form.readAt(key, value) : value;
 }
 
+const nothingMoved: MovedKeys = new Map();
+/** By the moves of each template: looking through them for every document took longer than reading it. */
+const placesByMoves = new WeakMap<MovedKeys, (key: string) => string[]>();
+
 /** Where documents can have a field's value, wherever it was or is. */
-function placesEver(key: string, moved: MovedKeys = new Map()): string[] {
+function placesEver(key: string, moved = nothingMoved): string[] {
+  const places = placesByMoves.get(moved) ?? memoize((each) => findPlaces(each, moved), MOST_KEPT);
+  placesByMoves.set(moved, places);
+  return places(key);
+}
+
+function findPlaces(key: string, moved: MovedKeys): string[] {
   const present = followKey(moved, key);
   const former = Array.from(moved, ([from, to]) => followKey(new Map([[to, from]]), present));
   return [...new Set([key, present, ...former].flatMap(placesOfValue))];
