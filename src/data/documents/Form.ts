@@ -38,7 +38,7 @@ export class Form extends record(
     watching: flag(),
     /** What was typed into its fields, and was refused or not finished, by data key. It is for the user, and never sent. */
     refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
-    /** What `keptHidden` names, as it was when the document was opened. */
+    /** What newer designs hid when the document was opened, by data key with the names of rows. */
     hiddenByDesign: map<string>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),

@@ -60,7 +60,8 @@ export class ExitCheck {
     const knownDesign = isBegunHere ? document.templateChange : document.lastChange;
     const isNewer = knownDesign ? knownDesign < (template.lastChange ?? "") : false;
     const isNoted = !isNewer && (isBegunHere || !document.keptHidden.length);
-    return () => isNoted || this.#noteHidden((name) => isNewer || document.keptHidden.includes(name));
+    const kept = new Set(document.keptHidden);
+    return () => isNoted || this.#noteHidden((name) => isNewer || kept.has(name));
   }
 
   #noteHidden(isKept: (name: string) => boolean): void {
@@ -70,8 +71,7 @@ export class ExitCheck {
     const isHidden = new HidingRules(template, true).hiddenIn({ content, attachments });
     const nameOf = lastingKeys(document, template);
     const hidden = [...this.#contents].filter(([key]) => isKept(nameOf(key)) && isHidden(key));
-    const hiddenByDesign = Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held]));
-    document.set({ hiddenByDesign, keptHidden: Object.keys(hiddenByDesign) });
+    document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
   }
 
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
@@ -133,13 +133,15 @@ export class ExitCheck {
       .filter((component) => this.#isToClear(component))
       .flatMap((component) => [component, ...answeredBy(component)])
       .map((component) => holdsValue(component, fields));
-    const { hiddenByDesign } = document;
+    const { hiddenByDesign, keptHidden } = document;
     const nameOf = lastingKeys(document, this.form.template);
     const isHidden = (dataKey: string) => tests.some((isHeld) => isHeld(dataKey));
     const contents = [...this.#contents].filter(([key]) => isHidden(key));
     const gone = new Set(
       contents.flatMap(([key, held]) => (hiddenByDesign[nameOf(key)] === held ? [] : key)),
     );
+    const kept = contents.flatMap(([key]) => (gone.has(key) ? [] : nameOf(key)));
+    if (kept.length) document.set({ keptHidden: [...new Set([...keptHidden, ...kept])] });
     changes.during(() => {
       for (const { k } of document.data.filter(({ k }) => gone.has(k))) values.setValue(k, null, true);
       document.removeRecords({ test: (dataKey) => gone.has(dataKey) }, true);

@@ -341,6 +341,7 @@ test.each([
     await clock.advance(1000);
     await leaving;
     expect(document.getValue("reason")).toBe(left);
+    expect(document.keptHidden.includes("reason")).toBe(left !== null);
     expect(document.getValue("former")).toBe(lastChange > "2026" ? "A3" : null);
   },
 );
