@@ -91,7 +91,7 @@ export class FormTexts {
   /** A condition: a field has one of these values. For many, one look at each document is quicker than the index. */
   hasOneOf(key: string, patterns: readonly string[]): Sql {
     const whole = patterns.filter((pattern) => !pattern.includes("*")).map(plain);
-    if (whole.length < 2) return anyOf(patterns.map((pattern) => this.hasValue(key, pattern)));
+    if (whole.length < 5) return anyOf(patterns.map((pattern) => this.hasValue(key, pattern)));
     const open = patterns.filter((pattern) => pattern.includes("*"));
     const isOne = sql`entry.value IN (SELECT value FROM json_each(${JSON.stringify(whole)}))`;
     return anyOf([
