@@ -33,8 +33,9 @@ export function followAnswers(template: Naming, renamed: RenamedChoices): Naming
 
 /** A rule asks several fields for their value. Where only some have other answers by now, these get a rule of their own. */
 function followStyle(style: ConditionalStyle, renamed: RenamedChoices): ConditionalStyle[] {
-  const rules = groupBy(style.fields, (field) => withAnswers(style.rule, renamed, [field]));
-  if (rules.size < 2) return [{ ...style, rule: withAnswers(style.rule, renamed, style.fields) }];
+  const { rule: formula = "", fields: asked } = style;
+  const rules = groupBy(asked, (field) => withAnswers(formula, renamed, [field]));
+  if (!rules.size) return [{ ...style, rule: withAnswers(formula, renamed) }];
   return Array.from(rules, ([rule, fields]) => ({ ...style, rule, fields }));
 }
 
