@@ -1,10 +1,5 @@
 import type { DataEntry } from "../../base/entries/DataEntry";
-import {
-  type PackedRowNames,
-  packRowNames,
-  type RowNames,
-  unpackRowNames,
-} from "../../base/entries/rowNames";
+import { type PackedRowNames, type RowNames, unpackRowNames } from "../../base/entries/rowNames";
 import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -78,10 +73,8 @@ export class AbstractForm extends record(
     accessRestriction: value<AccessRestriction>(),
     files: list<FileRef>(),
     data: list<DataEntry>(),
-    rowNames: value<RowNames>(() => ({}), {
-      read: (raw) => unpackRowNames(raw as PackedRowNames),
-      write: packRowNames,
-    }),
+    // Packed only on the way: a tab of an earlier version may read what is stored here.
+    rowNames: value<RowNames>(() => ({}), { read: (raw) => unpackRowNames(raw as PackedRowNames) }),
     hasTaskEvents: flag(),
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),

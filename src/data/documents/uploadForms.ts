@@ -1,4 +1,5 @@
 import { clock } from "../../base/dates/clock";
+import { packRowNames, type RowNames } from "../../base/entries/rowNames";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
 import { naming } from "../../base/transfer/http";
@@ -48,7 +49,12 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  */
 export async function sendForm(data: Data): Promise<FormIO> {
   const request = {
-    jsonData: { ...data, refusedTexts: undefined, hiddenByDesign: undefined },
+    jsonData: {
+      ...data,
+      refusedTexts: undefined,
+      hiddenByDesign: undefined,
+      rowNames: packRowNames((data.rowNames ?? {}) as RowNames),
+    },
     timeout: TIMEOUT,
     accepts: naming("formId"),
   };
