@@ -102,6 +102,18 @@ test("all who need a session share one window: they go on with the next sign-in"
   expect(failure).not.toHaveBeenCalled();
 });
 
+test("what waits for a sign-in has a token when another tab has signed in", async () => {
+  antiForgeryToken.drop();
+  const promised = Account.ensureLogin();
+  await vi.waitFor(() => expect(openWindows).toHaveLength(1));
+  answerRequests({});
+  storedUser.replace(profile);
+  app.fire("login");
+  await promised;
+  expect(antiForgeryToken.held).toBeTruthy();
+  await openWindows[0].controller.close(true);
+});
+
 test("all who wait fail when the window is closed without a sign-in, and nobody is told", async () => {
   const failure = vi.fn();
   Account.ensureLogin({ failure });

@@ -90,8 +90,8 @@ class Session {
   ensureLogin(options?: LoginOptions): Promise<void> | undefined {
     if (!options) return new Promise((success, failure) => this.ensureLogin({ success, failure }));
     const { success, failure } = options;
-    const askUser = () =>
-      this.promptLogin({ success: () => (isNewOwner() ? failure?.() : success?.()), failure });
+    // Another tab may have signed in, and hold the only anti-forgery token.
+    const askUser = () => this.promptLogin({ success: () => this.ensureLogin(options), failure });
     if (!this.isLoggedIn()) {
       askUser();
       return;
