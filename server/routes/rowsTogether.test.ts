@@ -54,6 +54,8 @@ test.each(Array.from({ length: 8 }, (_, round) => round + 1))(
       { k: `rows.${row}.id`, v: id },
       { k: `rows.${row}.x`, v: `${id}:0` },
     ]);
+    // Long documents are stored in another way.
+    if (seed % 2) data.push({ k: "rows.0.y", v: `A:${"x".repeat(21_000)}` });
     const { formId } = (await admin.post("form/", { templateId: orderId, data })).json;
     const made = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json;
     const [order, check] = [formId, made.forms[0].formId].map((id) => `form/${id}`);
