@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { administrate, press, saved } from "./steps.ts";
+import { administrate, answerTo, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -58,7 +58,7 @@ test("a new role shows in its user's row at once, and decides which documents th
     inspector.waitForResponse(/api\/form\/\?/),
     inspector.getByRole("button", { name: "Load Latest" }).click(),
   ]);
-  expect((await answer.json()).total).toBe(0); // every example has an owner
+  expect((await answerTo(inspector, answer)).total).toBe(0); // every example has an owner
 });
 
 test("a tag whose first answer was lost is there once", async () => {

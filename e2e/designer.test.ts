@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { chooseForTemplate, drag, newTemplate, openEditor, pick, property, tool } from "./designerSteps.ts";
 import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { administrate, cell, close, typeInto } from "./steps.ts";
+import { administrate, answerTo, cell, close, typeInto } from "./steps.ts";
 
 let vexo: Vexo;
 beforeAll(async () => {
@@ -95,7 +95,11 @@ test("a template is designed, survives a reload, and is filled in in German", {
 
   const uploaded = page.waitForResponse((response) => /\/template\/?$/.test(response.url()));
   await page.getByRole("button", { name: "Upload" }).click();
-  const stored = await (await uploaded).json();
+  await uploaded;
+  const ask = async (path: string) => (await page.request.get(`/api/template/${path}`)).json();
+  const known: { templateId: string; lastChange: string }[] = await ask("status/");
+  const [latest] = known.toSorted((one, other) => other.lastChange.localeCompare(one.lastChange));
+  const stored = await ask(latest.templateId);
   expect(stored).toMatchObject({
     titleTpl: "{b}",
     calculations: [{ display: "{b}", formula: "{a} * 2" }],
@@ -128,7 +132,9 @@ test("a template is designed, survives a reload, and is filled in in German", {
   const answered = reader.waitForResponse((response) => response.url().includes("search=Uruguay"));
   await reader.getByLabel("Search documents").fill("Uruguay");
   await reader.keyboard.press("Enter");
-  expect(await (await answered).text()).toContain('"title":"24"');
+  expect((await answerTo(reader, await answered)).forms).toContainEqual(
+    expect.objectContaining({ title: "24" }),
+  );
 });
 
 test("a template that was only looked at is free for a colleague at once", async () => {

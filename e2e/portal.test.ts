@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
-import { button } from "./steps.ts";
+import { answerTo, button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -90,7 +90,7 @@ test("a link opens its document after the first sign-in, and only once", async (
   const colleague = await signIn(await vexo.newDevice());
   const listed = colleague.waitForResponse(/\/form\/\?/);
   await button(colleague, "Load Latest").click();
-  const [{ formId, title }] = (await (await listed).json()).forms;
+  const [{ formId, title }] = (await answerTo(colleague, await listed)).forms;
 
   const page = await (await vexo.newDevice()).newPage();
   await page.goto(`/?form=${formId}`);

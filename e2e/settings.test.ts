@@ -3,7 +3,7 @@ import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { pick, press, saved } from "./steps.ts";
+import { answerTo, pick, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -75,7 +75,7 @@ test("a template's raw settings count on this device at once", async () => {
   await page.getByLabel("JSON", { exact: true }).fill('{ "isDisabled": true }');
   const synced = page.waitForResponse(/api\/template\/[0-9a-f]{24}\?/);
   await press(page, "Save");
-  expect((await (await synced).json()).chatSettings).toEqual({ isDisabled: true });
+  expect((await answerTo(page, await synced)).chatSettings).toEqual({ isDisabled: true });
   await expectAccessible(page);
   await press(page, "Close");
   await page.getByRole("tab", { name: "Portal" }).click();

@@ -1,8 +1,13 @@
-import type { Locator, Page } from "playwright-core";
+import type { Locator, Page, Response } from "playwright-core";
 import { expect } from "vitest";
 
 export function button(within: Page | Locator, name: string): Locator {
   return within.getByRole("button", { name, exact: true });
+}
+
+/** What the server says to a question of the page. It is asked again: browsers may not keep what the page reads in parts. */
+export async function answerTo(page: Page, question: Response) {
+  return (await page.request.get(question.url())).json();
 }
 
 /** Presses the button of this name in the topmost window. */
