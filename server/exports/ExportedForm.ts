@@ -3,7 +3,7 @@ import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
 import { pagesOf, templateFilesOf } from "../../src/base/templates/formerSettings.ts";
-import { type ItemsByValue, itemsByValue, type StoredList } from "../../src/base/templates/itemsByValue.ts";
+import { itemsByValue } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { fillPattern } from "../contents/expandTemplate.ts";
@@ -94,20 +94,11 @@ export class ExportedForm {
       if (binding?.type !== "user") return name;
       const list = this.#lists.get(binding.listId);
       if (!list || (!language && (name || !list.valueField))) return name;
-      const found = itemsIn(list).get(String(value));
+      const found = itemsByValue(list).get(String(value));
       const item = name ? found?.find(({ t }) => t?.trim() === name) : found?.[0];
       return item ? item.tr?.[language] || item.t : name;
     };
   }
-}
-
-const known = new WeakMap<StoredList, ItemsByValue>();
-
-/** All documents of an export read the same lists, and these can be long. */
-function itemsIn(list: StoredList): ItemsByValue {
-  const byValue = known.get(list) ?? itemsByValue(list);
-  known.set(list, byValue);
-  return byValue;
 }
 
 function withoutHidden(

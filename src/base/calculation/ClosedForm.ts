@@ -13,6 +13,7 @@ import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
+import { onceFor } from "../values/onceFor";
 import type { FormulaInput } from "./bindRows";
 import { Calculations } from "./Calculations";
 import { withConvertedChoices } from "./convertedChoices";
@@ -145,12 +146,9 @@ export class ClosedForm implements DerivingForm {
   }
 }
 
-const engines = new WeakMap<readonly KeyMapRow[], Engine>();
-
 /** Documents are read by the thousand, and share their template's schema. */
-function engineFor(keyMap: readonly KeyMapRow[]): Engine {
-  const engine = engines.get(keyMap) ?? new Engine();
-  if (!engine.isValid()) engine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
-  engines.set(keyMap, engine);
+const engineFor = onceFor((keyMap: readonly KeyMapRow[]) => {
+  const engine = new Engine();
+  engine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
   return engine;
-}
+});

@@ -5,14 +5,13 @@ import type { KeyMapRow } from "../templates/KeyMapRow";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
+import { onceFor } from "../values/onceFor";
 import { valueOfType } from "../values/valueOfType";
 
 const CHOICE = /\.\d+\._$/;
 
 /** What a template's schema makes of a document's values. */
 type Convert = (data: DataEntry[]) => DataEntry[];
-
-const converts = new WeakMap<readonly KeyMapRow[], Convert>();
 
 /**
  * Returns the values where the template's fields look for them now. A field of several choices has a row for each, and its
@@ -64,13 +63,7 @@ function movesOfChoices(keyMap: readonly KeyMapRow[]) {
 }
 
 /** Returns the values as the template's fields show them now: also what one of another type has left. */
-export function presentValues(keyMap: readonly KeyMapRow[]): Convert {
-  const known = converts.get(keyMap) ?? presentValuesBy(keyMap);
-  converts.set(keyMap, known);
-  return known;
-}
-
-function presentValuesBy(keyMap: readonly KeyMapRow[]): Convert {
+export const presentValues = onceFor((keyMap: readonly KeyMapRow[]): Convert => {
   const convert = withConvertedChoices(keyMap);
   const fields = new Map(keyMap.map((row) => [row.key, row]));
   return (data) =>
@@ -80,7 +73,7 @@ function presentValuesBy(keyMap: readonly KeyMapRow[]): Convert {
       if (v === entry.v) return entry;
       return v === null ? [] : { ...entry, v };
     });
-}
+});
 
 /** Where the value is chosen already, or else behind the others. */
 function placeAmongChoices(stored: ReadonlyMap<string, unknown>, field: string, value: unknown): string {

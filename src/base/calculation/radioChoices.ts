@@ -4,6 +4,7 @@ import type { PageComponent } from "../templates/PageComponent";
 import { radioButtons } from "../templates/radioButtons";
 import { walkPages } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
+import { onceFor } from "../values/onceFor";
 
 type Values = Pick<DocumentData, "getRecords" | "getValue">;
 
@@ -46,22 +47,14 @@ export function buttonKeys(dataKey: string, pages: readonly PageComponent[] = []
   return group?.buttons.map(({ key }) => inRowOf(dataKey, key)) ?? [];
 }
 
-const known = new WeakMap<readonly PageComponent[], Group[]>();
-
-function groupsIn(pages: readonly PageComponent[]): Group[] {
-  const groups = known.get(pages) ?? findGroups(pages);
-  known.set(pages, groups);
-  return groups;
-}
-
-function findGroups(pages: readonly PageComponent[]): Group[] {
-  return walkPages(pages, (component, path) => {
+const groupsIn = onceFor((pages: readonly PageComponent[]): Group[] =>
+  walkPages(pages, (component, path) => {
     const buttons = radioButtons(component);
     if (!buttons || !component.key) return undefined;
     const withKeys = buttons.flatMap(({ key, name = null }) => (key ? { key: path + key, name } : []));
     return { key: path + component.key, buttons: withKeys };
-  });
-}
+  }),
+);
 
 /** The key of a field that lies beside another one, in the same row: "a.b" beside "a.2.c" is "a.2.b". */
 function inRowOf(dataKey: string, field: string): string {

@@ -1,5 +1,6 @@
 import type { DataEntry } from "../entries/DataEntry";
 import type { BegunDocument } from "../templates/formerSettings";
+import { onceFor } from "../values/onceFor";
 import type { FormTemplate } from "./ClosedForm";
 import { presentValues } from "./convertedChoices";
 import type { StoredDocument } from "./HidingRules";
@@ -10,19 +11,11 @@ import { withTotals } from "./withTotals";
 type Template = ProposingTemplate & FormTemplate;
 type Read = (document: StoredDocument & { content: BegunDocument }) => DataEntry[];
 
-const readers = new WeakMap<Template, Read>();
-
 /**
  * Reads what documents of a template show: their values as its fields take them, the totals of its tables, what repeats other
  * values, and what it proposes where nobody has entered or emptied anything. What is only proposed is repeated nowhere.
  */
-export function shownValues(template: Template): Read {
-  const known = readers.get(template) ?? readerFor(template);
-  readers.set(template, known);
-  return known;
-}
-
-function readerFor(template: Template): Read {
+export const shownValues = onceFor((template: Template): Read => {
   const proposals = new Proposals(template);
   const present = presentValues(template.keyMap);
   const read = withTotals(template);
@@ -31,4 +24,4 @@ function readerFor(template: Template): Read {
     const proposed = proposals.of(document.content).flatMap(({ entries }) => entries);
     return [...data, ...repeatedValues(data, template), ...proposed];
   };
-}
+});

@@ -1,3 +1,5 @@
+import { onceFor } from "../values/onceFor";
+
 /** Which pages and fields of a document its users may see. */
 export interface AccessRestriction {
   /** The restriction holds for documents with one of these tags, */
@@ -50,11 +52,7 @@ interface Branch {
 }
 
 /** Thousands of fields can be held against thousands of keys. */
-const indexes = new WeakMap<AccessRestriction, { keys: Set<string>; branches: Branch }>();
-
-function indexOf(restriction: AccessRestriction) {
-  const known = indexes.get(restriction);
-  if (known) return known;
+const indexOf = onceFor((restriction: AccessRestriction) => {
   const newBranch = (): Branch => ({ place: Number.POSITIVE_INFINITY, parts: new Map() });
   const branches = newBranch();
   for (const [place, { key }] of (restriction.keyRestrictions ?? []).entries()) {
@@ -66,7 +64,5 @@ function indexOf(restriction: AccessRestriction) {
     }
     branch.place = Math.min(branch.place, place);
   }
-  const index = { keys: new Set(restriction.keys), branches };
-  indexes.set(restriction, index);
-  return index;
-}
+  return { keys: new Set(restriction.keys), branches };
+});

@@ -1,4 +1,5 @@
 import { removeKeyIndices } from "../text/strings";
+import { onceFor } from "../values/onceFor";
 import { OPEN } from "./AccessRestriction";
 import { controlType } from "./controlTypes";
 import { fieldOf, isIn } from "./fieldOf";
@@ -16,8 +17,6 @@ interface Design {
   readonly sortByTpl?: string;
   readonly sortDatesKey?: string;
 }
-
-const known = new WeakMap<Design, PageFields>();
 
 const TOTAL = /^-(.+)-(?:sum|average|min|max|count)$/s;
 
@@ -47,11 +46,7 @@ export class PageFields {
   }
 
   /** For a template that doesn't change any more. */
-  static of(template: Design): PageFields {
-    const fields = known.get(template) ?? new PageFields(template);
-    known.set(template, fields);
-    return fields;
-  }
+  static readonly of = onceFor((template: Design) => new PageFields(template));
 
   /**
    * The field under whose name a restriction speaks of a value: the items that were chosen in a field are the field's, and

@@ -1,3 +1,5 @@
+import { onceFor } from "../values/onceFor";
+
 /** Data keys, in a set or in a map, which doesn't change any more. */
 type Fields = Pick<ReadonlySet<string>, "has" | "keys">;
 
@@ -30,11 +32,7 @@ interface Branch {
   parts: Map<string, Branch>;
 }
 
-const trees = new WeakMap<Fields, Branch>();
-
-function treeOf(fields: Fields): Branch {
-  const known = trees.get(fields);
-  if (known) return known;
+const treeOf = onceFor((fields: Fields): Branch => {
   const root: Branch = { isField: false, parts: new Map() };
   for (const field of fields.keys()) {
     let branch = root;
@@ -47,9 +45,8 @@ function treeOf(fields: Fields): Branch {
     }
     branch.isField = true;
   }
-  trees.set(fields, root);
   return root;
-}
+});
 
 /** Parts begin with the sign that separates them from the one before. */
 function endOfPart(key: string, start: number): number {

@@ -1,5 +1,6 @@
 import { groupBy } from "../values/groupBy";
 import { isEmpty } from "../values/isEmpty";
+import { onceFor } from "../values/onceFor";
 import { itemValue } from "./listOffers";
 import type { StoredItem } from "./StoredItem";
 import { withNested } from "./translateItems";
@@ -10,11 +11,7 @@ export interface StoredList {
   valueField?: boolean;
 }
 
-export type ItemsByValue = ReadonlyMap<string, readonly StoredItem[]>;
-
 /** A list's items at all levels, by what documents store of them. Several can have the same value. */
-export function itemsByValue({ items, valueField }: StoredList = { items: [] }): ItemsByValue {
-  return groupBy(withNested(items), ({ t, v }) =>
-    String(itemValue({ t, v: valueField && !isEmpty(v) ? v : t })),
-  );
-}
+export const itemsByValue = onceFor(({ items, valueField }: StoredList) =>
+  groupBy(withNested(items), ({ t, v }) => String(itemValue({ t, v: valueField && !isEmpty(v) ? v : t }))),
+);

@@ -1,4 +1,5 @@
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { onceFor } from "../values/onceFor";
 import type { KeyMapRow } from "./KeyMapRow";
 
 /** Keys are what documents store, names are what people read. */
@@ -15,14 +16,7 @@ const BRACED = /\{([^{}]+)\}/g;
 /** Parts that begin with a letter, joined either all by dots or all by row indices. */
 const KEY_PATH = /^\p{L}[^.]*(?:(?:\.\p{L}[^.]*)*|(?:\.\d+\.\p{L}[^.]*)*)$/u;
 
-type Index = ReadonlyMap<string, KeyMapRow>;
-const indices = new WeakMap<readonly KeyMapRow[], Record<KeyField, Index>>();
 const noVariables: readonly string[] = [];
-const knownWords = new WeakMap<
-  readonly KeyMapRow[],
-  WeakMap<readonly string[], ReadonlyMap<string, string>>
->();
-const knownVariables = new WeakMap<readonly Calculation[], readonly string[]>();
 
 /** The key in the other field's words; unchanged when the schema lacks it. Row indices can be kept or dropped. */
 export function translateKey(
@@ -49,7 +43,7 @@ export function translateFormula<F extends string | null | undefined>(
   variables: readonly string[] = noVariables,
 ): F | string {
   if (!formula) return formula;
-  const words = knownWordsOf(keyMap, variables);
+  const words = wordsIn(keyMap)(variables);
   const toKey = (reference: string) => {
     const key = words.get(removeKeyIndices(reference));
     return key ? transferKey(reference, key) : reference;
@@ -65,28 +59,20 @@ export function translateFormula<F extends string | null | undefined>(
  * What people call each field by, with its key: its name, also where that is another field's key. But a field without a name
  * of its own is called by its key, and variables keep theirs: another one with that name is then called by its key, too.
  */
-function wordsOf(fields: readonly KeyMapRow[], variables: readonly string[]): ReadonlyMap<string, string> {
-  const words = new Map<string, string>();
-  for (const { key, name } of fields) if (name && !words.has(name)) words.set(name, key);
-  const unnamed = fields.filter(({ key, name }) => words.get(name ?? "") !== key);
-  const claimed = [...variables, ...unnamed.map(({ key }) => key)];
-  for (const word of claimed) {
-    const other = words.get(word);
-    words.set(word, word);
-    if (other && other !== word) claimed.push(other);
-  }
-  return words;
-}
-
-function knownWordsOf(
-  keyMap: readonly KeyMapRow[],
-  variables: readonly string[],
-): ReadonlyMap<string, string> {
-  const ofSchema = knownWords.get(keyMap) ?? new WeakMap();
-  const words = ofSchema.get(variables) ?? wordsOf(keyMap, variables);
-  knownWords.set(keyMap, ofSchema.set(variables, words));
-  return words;
-}
+const wordsIn = onceFor((fields: readonly KeyMapRow[]) =>
+  onceFor((variables: readonly string[]): ReadonlyMap<string, string> => {
+    const words = new Map<string, string>();
+    for (const { key, name } of fields) if (name && !words.has(name)) words.set(name, key);
+    const unnamed = fields.filter(({ key, name }) => words.get(name ?? "") !== key);
+    const claimed = [...variables, ...unnamed.map(({ key }) => key)];
+    for (const word of claimed) {
+      const other = words.get(word);
+      words.set(word, word);
+      if (other && other !== word) claimed.push(other);
+    }
+    return words;
+  }),
+);
 
 /** The text with something else in each pair of braces. */
 export function replaceReferences(text: string, replace: (reference: string) => string): string {
@@ -110,25 +96,18 @@ export function isValidFormulaVariable(
 }
 
 /** The names of the variables that a template's calculations fill. */
-export function getCalculationVariables(calculations: readonly Calculation[]): readonly string[] {
-  const variables =
-    knownVariables.get(calculations) ??
-    calculations
-      .filter(({ type }) => type === "variable")
-      .flatMap(({ display }) => [...(display ?? "").matchAll(BRACED)].map(([, name]) => name));
-  knownVariables.set(calculations, variables);
-  return variables;
-}
+export const getCalculationVariables = onceFor((calculations: readonly Calculation[]): readonly string[] =>
+  calculations
+    .filter(({ type }) => type === "variable")
+    .flatMap(({ display }) => [...(display ?? "").matchAll(BRACED)].map(([, name]) => name)),
+);
 
 /** Finds rows by key and by name, made once for each schema: formulas are checked on every keystroke. */
-function indexOf(keyMap: readonly KeyMapRow[]): Record<KeyField, Index> {
-  const known = indices.get(keyMap);
-  if (known) return known;
+const indexOf = onceFor((keyMap: readonly KeyMapRow[]) => {
   const made = { key: new Map<string, KeyMapRow>(), name: new Map<string, KeyMapRow>() };
   for (const row of keyMap) {
     if (!made.key.has(row.key)) made.key.set(row.key, row);
     if (row.name && !made.name.has(row.name)) made.name.set(row.name, row);
   }
-  indices.set(keyMap, made);
   return made;
-}
+});
