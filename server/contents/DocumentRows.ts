@@ -219,7 +219,17 @@ export class DocumentRows extends RowOrder {
 
   /** Values and files in another order, or only those under certain keys. What lies in rows that aren't there is left out. */
   valuesIn(order: RowOrder, isMeant: (key: string) => boolean = () => true): Pick<Values, "data" | "files"> {
-    return withKeys(this.values, (key) => (isMeant(key) ? this.keyIn(order, key) : undefined));
+    const keyFor = (key: string) => (isMeant(key) ? this.keyIn(order, key) : undefined);
+    return {
+      data: this.values.data.flatMap((entry) => {
+        const k = keyFor(entry.k);
+        return k === undefined ? [] : k === entry.k ? entry : { ...entry, k };
+      }),
+      files: this.values.files.flatMap((file) => {
+        const key = keyFor(file.key);
+        return key === undefined ? [] : key === file.key ? file : { ...file, key };
+      }),
+    };
   }
 
   /** Adds the names of blocks that aren't in the lists yet. */
@@ -242,23 +252,6 @@ export class DocumentRows extends RowOrder {
     if (this.#free < 0) throw new Refusal(400, "This document has too many rows.");
     return super.nameAt(path, part);
   }
-}
-
-/** Values and files under other keys, without those that get none. */
-export function withKeys(
-  { data, files }: Pick<Values, "data" | "files">,
-  keyFor: (key: string) => string | undefined,
-): Pick<Values, "data" | "files"> {
-  return {
-    data: data.flatMap((entry) => {
-      const k = keyFor(entry.k);
-      return k === undefined ? [] : k === entry.k ? entry : { ...entry, k };
-    }),
-    files: files.flatMap((file) => {
-      const key = keyFor(file.key);
-      return key === undefined ? [] : key === file.key ? file : { ...file, key };
-    }),
-  };
 }
 
 /** The place of the innermost row: 0 for "rooms.3.walls.0.", and for what lies in it. */

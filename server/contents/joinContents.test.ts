@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./FormContent.ts";
-import { joinContents } from "./joinContents.ts";
+import { changedFields, joinContents } from "./joinContents.ts";
 
 const keys = ["pieces.label", "pieces.items.name", "pieces.items._"];
 const template = {
@@ -67,9 +67,9 @@ test.each<[what: string, before: string, own: string, present: string, joined: s
   };
   const [before, own, present, joined] = states.map(contentOf);
   const keyMap = ["materials._", "materials._-display"].map((key) => ({ key }));
-  const { content, contested, changed } = joinContents({ before, own, present }, { keyMap } as Template, {
-    bringsBack: true,
-  });
+  const template = { keyMap } as Template;
+  const { content, contested } = joinContents({ before, own, present }, template, { bringsBack: true });
+  const changed = changedFields(own, content, template);
   expect([content.data, contested.size, changed]).toEqual([joined.data, 0, ["materials._"]]);
 });
 

@@ -6,12 +6,12 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
-import { DocumentRows, idOf, type RowOrder, RowSchema, type Values, withKeys } from "./DocumentRows.ts";
-import { FieldTexts, fieldsIn } from "./FieldTexts.ts";
+import { DocumentRows, idOf, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
+import { type Field, fieldsIn, fieldsOf } from "./Field.ts";
 import type { FormContent } from "./FormContent.ts";
-import { type FieldRules, type JoinedField, joinField } from "./joinField.ts";
+import { type FieldRules, joinField } from "./joinField.ts";
 import { commonOrder, leftRows } from "./joinRows.ts";
-import { mix } from "./mix.ts";
+import { mixedMarkers } from "./mix.ts";
 import { chartSettings, derivedKeys } from "./refreshDerived.ts";
 
 export interface States {
@@ -21,20 +21,19 @@ export interface States {
   present: Values & Pick<FormContent, "locationMarkers">;
 }
 
-interface Rules extends Omit<FieldRules, "isDerived" | "isDefault"> {
-  /** Whether a row comes back that was removed in `own`, but has changed meanwhile. */
-  bringsBack: boolean;
+interface Rules extends FieldRules {
   /** What each device fills in by itself: nobody has entered it. */
   isStamp?(key: string): boolean;
 }
 
-export interface JoinedStates {
+interface Wishes extends Omit<Rules, "isDerived" | "isDefault"> {
+  /** Whether a row comes back that was removed in `own`, but has changed meanwhile. */
+  bringsBack: boolean;
+}
+
+interface JoinedStates {
   /** Results and totals are those of `own`: they are still to follow what has changed. */
   content: FormContent;
-  /** The fields that aren't as in `own`, also because their rows stand elsewhere. */
-  changed: string[];
-  /** Those that aren't as in `present`. */
-  changedThere(): string[];
   /** The fields that both have changed to something else, by the keys that they have on either side. The values of `own` stand. */
   contested: ReadonlyMap<string, string>;
 }
@@ -44,70 +43,66 @@ export interface JoinedStates {
  * `joinField` says what becomes of each field. A row that one side has removed is gone, unless the other has entered something
  * in it: then all of it is as the other has it. At last, the rows that are left close up.
  */
-export function joinContents(sides: States, template: Template, rules: Rules): JoinedStates {
+export function joinContents(sides: States, template: Template, wishes: Wishes): JoinedStates {
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
-  const fieldFor = fieldsIn(endOf);
-  const [isDerived, isDefault] = [derivedIn(template), sampleDefaultsIn(template)];
+  const rules = { ...wishes, isDerived: derivedIn(template), isDefault: sampleDefaultsIn(template) };
   const { own, before, present } = comparable(sides, template);
   const states = [own, before, present].map((values) => new DocumentRows(values, schema));
   const order = commonOrder(states);
-  const [mine, old, theirs] = states.map((rows) => rows.valuesIn(order));
-  const [ours, former, others] = [mine, old, theirs].map((values) => new FieldTexts(values, endOf));
-  const fields = [...new Set([...ours.fields, ...former.fields, ...others.fields])];
+  const [mine, old, theirs] = states.map((rows) => fieldsOf(rows.valuesIn(order), endOf));
+  const keys = [...new Set([...mine.keys, ...old.keys, ...theirs.keys])];
 
-  const rowsEntered = (side: FieldTexts, rows: RowOrder, isIgnored?: (key: string) => boolean) => {
-    const isEntered = (field: string) =>
-      side.textOf(field) !== former.textOf(field) &&
-      ![isDerived, isIgnored, rules.isStamp].some((leavesOut) => leavesOut?.(field)) &&
-      !(former.textOf(field) === "" && (side.isFilledIn(field) || isDefault(field, side.textOf(field)))) &&
-      !schema.isBlockName(field);
-    const places = fields.filter(isEntered).map((field) => order.rowsAround(field));
-    // Who removes a size, or something else in a row, has entered nothing in it.
-    return new Set(
-      places.flatMap((around) => (around.every((row) => rows.has(row)) ? around.map(idOf) : [])),
+  const rowsEntered = (side: typeof mine, rows: DocumentRows, isIgnored?: (key: string) => boolean) => {
+    const entered = keys.filter(
+      (key) => !isIgnored?.(key) && !schema.isBlockName(key) && isEntered(side.at(key), old.at(key), rules),
     );
+    // Who removes a size, or something else in a row, has entered nothing in it.
+    const places = entered
+      .map((key) => order.rowsAround(key))
+      .filter((around) => around.every(rows.has, rows));
+    return new Set(places.flat().map(idOf));
   };
-  const { left, decidedBy } = leftRows(states, order, {
-    own: rowsEntered(ours, states[0], rules.isForeign),
-    others: rules.bringsBack ? rowsEntered(others, states[2]) : new Set(),
+  const { left, deciderOf } = leftRows(states, order, {
+    own: rowsEntered(mine, states[0], rules.isForeign),
+    others: rules.bringsBack ? rowsEntered(theirs, states[2]) : new Set(),
   });
 
-  const fieldRules = { ...rules, isDerived, isDefault };
-  const joined = new Map<string, JoinedField>();
-  for (const field of fields) {
-    const rows = decidedBy.size ? order.rowsAround(field) : [];
-    const [side] = rows.flatMap((row) => decidedBy.get(idOf(row)) ?? []);
-    joined.set(field, side ? { side } : joinField(field, [ours, former, others], fieldRules));
+  const taken = new Set<string>();
+  const contested = new Map<string, string>();
+  const values: Pick<Values, "data" | "files"> = { data: [], files: [] };
+  for (const key of keys) {
+    const place = order.keyIn(left, key);
+    if (place === undefined) continue; // its row is gone
+    const [field, former, other] = [mine.at(key), old.at(key), theirs.at(key)];
+    const decider = deciderOf(key);
+    const joined = decider
+      ? { own: field, others: other }[decider]
+      : joinField([field, former, other], rules);
+    if (!joined) contested.set(order.keyIn(states[0], key) ?? key, order.keyIn(states[2], key) ?? key);
+    else if (joined !== field) taken.add(key);
+    const { data, files } = (joined ?? field).placedAt(place);
+    for (const entry of data) values.data.push(entry);
+    for (const file of files) values.files.push(file);
   }
-  const fateOf = (key: string) => joined.get(fieldFor(key));
-  const mixed = mix({ ...own, ...mine }, { ...present, ...theirs }, (key) => fateOf(key)?.side === "others");
-  const made = [...joined.values()].flatMap(({ values }) => (values ? [values] : []));
-  const data = made.length
-    ? [...mixed.data.filter(({ k }) => !fateOf(k)?.values), ...made.flat()]
-    : mixed.data;
-  const placed = withBlockNames(
-    withKeys({ ...mixed, data }, (key) => order.keyIn(left, key)),
-    left,
-  );
+
+  const fieldFor = fieldsIn(endOf);
   const listed = new Set(states.flatMap(({ values }) => Object.keys(values.rowNames ?? {})));
   const rowNames = Array.from(left.lists, ([part, { names }]) => [part, names] as const);
-  const content = withCounts(
-    { ...mixed, ...placed, rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))) },
-    template,
-  );
-  const contested = fields.filter((field) => joined.get(field)?.isContested);
-  return {
-    content,
-    changed: changedFields(sides.own, content, template),
-    changedThere: () => changedFields(sides.present, content, template),
-    contested: new Map(
-      contested.flatMap((field) => {
-        const [key, there] = [states[0], states[2]].map((rows) => order.keyIn(rows, field));
-        return key === undefined || order.keyIn(left, field) === undefined ? [] : [[key, there ?? key]];
-      }),
-    ),
+  const content = {
+    ...own,
+    ...withBlockNames(values, left),
+    rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
+    locationMarkers: mixedMarkers(own, present, (key) => taken.has(fieldFor(key))),
   };
+  return { content: withCounts(content, template), contested };
+}
+
+/** Whether somebody has entered something in a field, and not what it gets by itself. */
+function isEntered(field: Field, before: Field, { isDerived, isStamp, isDefault }: Rules): boolean {
+  const { key, text } = field;
+  if (text === before.text || isDerived(key) || isStamp?.(key)) return false;
+  return before.text !== "" || !(field.isFilledIn || isDefault(key, text));
 }
 
 /** Tells the values that a chemical table gives to the samples that come into it, until somebody enters their results. */
@@ -155,16 +150,17 @@ function withCounts(content: FormContent, template: Template): FormContent {
   return { ...whole, data: withRowsCounted(whole, template) };
 }
 
-/** Not those whose values are still to follow from others. */
-function changedFields(before: Values, after: Values, template: Template): string[] {
+/** The fields that differ, also because their rows stand elsewhere, but for those that are still to follow from others. */
+export function changedFields(before: Values, after: Values, template: Template): string[] {
   const isDerived = derivedIn(template);
   const counted = countedKeys(template);
-  const [had, has] = [before, after].map((values) => new FieldTexts(values, detailEnds(template.keyMap)));
-  const isChanged = (field: string) =>
-    had.wholeOf(field) !== has.wholeOf(field) && (!isDerived(field) || counted.has(removeKeyIndices(field)));
-  const changed = [...new Set([...had.fields, ...has.fields])].filter(isChanged);
-  // Formulas and titles name the choices of a field.
-  return changed.map((field) => (had.choicesOf(field) || has.choicesOf(field) ? `${field}._` : field));
+  const [had, has] = [before, after].map((values) => fieldsOf(values, detailEnds(template.keyMap)));
+  return [...new Set([...had.keys, ...has.keys])].flatMap((key) => {
+    const [field, former] = [has.at(key), had.at(key)];
+    if (field.whole === former.whole || (isDerived(key) && !counted.has(removeKeyIndices(key)))) return [];
+    // Formulas and titles name the choices of a field.
+    return field.choices || former.choices ? `${key}._` : key;
+  });
 }
 
 /**

@@ -7,7 +7,7 @@ import type { Form } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./FormContent.ts";
-import { joinContents } from "./joinContents.ts";
+import { changedFields, joinContents } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 
@@ -38,11 +38,13 @@ export function joinEdits(
   const closing = closingFields(template);
   const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const kept: string[] = [];
-  const { content, changed, changedThere, contested } = joinContents(states, template, {
+  const { content, contested } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
-    isSettled(key, { own: text, before: formerText, others: otherText }, isFilledIn) {
+    isSettled(own, { text: formerText }, { text: otherText }) {
+      const { key, text } = own;
+      const isFilledIn = !formerText && own.isFilledIn;
       const plainKey = removeKeyIndices(key);
       const field = !formerText && otherText ? closing.get(plainKey) : undefined;
       // The editor's own name or day may have been meant.
@@ -55,7 +57,8 @@ export function joinEdits(
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const undecided = [...contested].filter(([key]) => !media.has(removeKeyIndices(key)));
   if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
-  const source = { data: present.data, changed: changedThere };
+  const changed = changedFields(own, content, template);
+  const source = { data: present.data, changed: () => changedFields(present, content, template) };
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments, source) : content,
     replaced: namesOf([...contested.keys()], template),

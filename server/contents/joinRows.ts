@@ -4,7 +4,7 @@ import { type DocumentRows, idOf, NameList, type Row, RowOrder } from "./Documen
 /** The rows of a document as somebody has left them, as they were before, and as others have left them. */
 type States = readonly DocumentRows[];
 
-export type Side = "own" | "others";
+type Side = "own" | "others";
 
 /** All rows of three states in one order. Where only the others have moved rows, it is theirs. */
 export function commonOrder(states: States): RowOrder {
@@ -50,9 +50,10 @@ function withOthers(names: readonly string[], others: readonly string[]): readon
  */
 export function leftRows(
   states: States,
-  { schema, lists }: RowOrder,
+  order: RowOrder,
   entered: Record<Side, ReadonlySet<string>>,
-): { left: RowOrder; decidedBy: ReadonlyMap<string, Side> } {
+): { left: RowOrder; deciderOf(key: string): Side | undefined } {
+  const { schema, lists } = order;
   const decidedBy = new Map<string, Side>();
   const gone = new Set<string>();
   const isLeft = (row: Pick<Row, "part" | "name">, decider?: Side) => {
@@ -63,17 +64,21 @@ export function leftRows(
     if (entered[side].has(idOf(row))) decidedBy.set(idOf(row), side);
     return decidedBy.has(idOf(row));
   };
+  const deciderIn = (rows: readonly string[]) => rows.flatMap((row) => decidedBy.get(row) ?? [])[0];
   const left = new Map<string, NameList>();
   // The path of a part begins with those of the rows around it.
   for (const part of [...lists.keys()].sort((one, other) => one.length - other.length)) {
     const around = rowsIn(part);
     if (around.some((row) => gone.has(row))) continue;
-    const [decider] = around.flatMap((row) => decidedBy.get(row) ?? []);
+    const decider = deciderIn(around);
     const names = groupBy(lists.get(part)?.names ?? [], (name) => isLeft({ part, name }, decider));
     left.set(part, new NameList(names.get(true), true));
     for (const name of names.get(false) ?? []) gone.add(idOf({ part, name }));
   }
-  return { left: new RowOrder(schema, left), decidedBy };
+  return {
+    left: new RowOrder(schema, left),
+    deciderOf: (key) => (decidedBy.size ? deciderIn(order.rowsAround(key).map(idOf)) : undefined),
+  };
 }
 
 /** What a part may lie in: "rooms" and "rooms.k3f9a2x" for "rooms.k3f9a2x.walls". */

@@ -7,7 +7,6 @@ export const nothing: Values = { data: [], files: [] };
 
 /** The content, with the values, files and places of the other one under the keys that are taken. */
 export function mix(content: FormContent, other: Values, isTaken: (key: string) => boolean): FormContent {
-  const isPlaceTaken = (marker: LocationMarker) => fieldsOfMarkers([marker]).some(isTaken);
   return {
     ...content,
     data: [...content.data.filter(({ k }) => !isTaken(k)), ...other.data.filter(({ k }) => isTaken(k))],
@@ -15,10 +14,19 @@ export function mix(content: FormContent, other: Values, isTaken: (key: string) 
       ...content.files.filter(({ key }) => !isTaken(key)),
       ...other.files.filter(({ key }) => isTaken(key)),
     ],
-    // Devices look at the last one to tell whether it is time for another: it stays the last.
-    locationMarkers: [
-      ...markersOf(other).filter(isPlaceTaken),
-      ...markersOf(content).filter((marker) => !isPlaceTaken(marker)),
-    ],
+    locationMarkers: mixedMarkers(content, other, isTaken),
   };
+}
+
+/** Devices look at the last one to tell whether it is time for another: it stays the last. */
+export function mixedMarkers(
+  content: Pick<FormContent, "locationMarkers">,
+  other: Pick<FormContent, "locationMarkers">,
+  isTaken: (key: string) => boolean,
+): LocationMarker[] {
+  const isPlaceTaken = (marker: LocationMarker) => fieldsOfMarkers([marker]).some(isTaken);
+  return [
+    ...markersOf(other).filter(isPlaceTaken),
+    ...markersOf(content).filter((marker) => !isPlaceTaken(marker)),
+  ];
 }

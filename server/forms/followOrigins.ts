@@ -14,7 +14,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Values } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import { joinContents, type States } from "../contents/joinContents.ts";
+import { changedFields, joinContents, type States } from "../contents/joinContents.ts";
 import { keyMapper, type MergeInput, madeOfAll, mergeForms } from "../contents/mergeForms.ts";
 import { mix, nothing } from "../contents/mix.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
@@ -242,7 +242,8 @@ function withChanges(
   attachments: readonly Attachment[],
 ): FormContent {
   const present = { ...states.present, locationMarkers: own.locationMarkers };
-  const { content, changed } = joinContents({ ...states, own, present }, template, { bringsBack: false });
+  const { content } = joinContents({ ...states, own, present }, template, { bringsBack: false });
+  const changed = changedFields(own, content, template);
   if (changed.length) return refreshDerived(content, changed, template, attachments);
   // Equal rows can be others by now, which go on to change.
   const { rowNames } = content;
