@@ -268,10 +268,10 @@ export class FormAccess {
   }
 
   #isGranted(right: "view" | "edit", grant: Grant): boolean {
-    if (grant.userId !== this.caller.userId || isOver(grant)) return false;
-    if (right === "view") return grant.view;
+    if (grant.userId !== this.caller.userId) return false;
+    if (right === "view") return letsIn(grant);
     // One-time editing is a right of its own.
-    return typeof grant.endCount === "number" ? grant.endCount > 0 : grant.edit;
+    return !isOver(grant) && (typeof grant.endCount === "number" ? grant.endCount > 0 : grant.edit);
   }
 
   /** The user's own level goes before those of the roles, of which the highest counts. */
@@ -323,6 +323,11 @@ export function companyWhere(store: Store, userId: string, right: Right, form: F
     const tenant = tenants.find((each) => each.tenantId === id);
     return tenant && new FormAccess(store, Caller.of(store, user, tenant)).may(right, form);
   });
+}
+
+/** Whether its user may see the document by now. */
+export function letsIn(grant: Grant): boolean {
+  return grant.view && !isOver(grant);
 }
 
 export function isOver({ endDate }: Grant): boolean {

@@ -1,7 +1,7 @@
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
-import { type FormAccess, isOver } from "../forms/FormAccess.ts";
+import { type FormAccess, letsIn } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
@@ -40,8 +40,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const grant: Grant = { ...withoutLocalFlags(sent), userId, view, edit, endDate, endCount };
     changeAccess(store, form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
-    const letsIn = (each: Grant) => each.userId === userId && each.view && !isOver(each);
-    if (userId !== caller.userId && letsIn(grant) && !form.grants.some(letsIn))
+    if (userId !== caller.userId && letsIn(grant) && !(stored && letsIn(stored)))
       notify(store, { userId, tenantId: caller.tenantId }, form, `${caller.user.name} gave you access`);
     return grant;
   });

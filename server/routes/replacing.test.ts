@@ -145,6 +145,26 @@ test("a successor belongs to whom its document belonged, and keeps the tags that
   await admin.delete(`account/role/${roleId}`);
 });
 
+test("a document gives way also when the access of its guest, or of its owner, has run out", async () => {
+  const { admin, inspector } = examples;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const [guest, owner] = ["analyst", "inspector"].map(
+    (name) => users.find(({ email }) => email === `${name}@vexo.example`)?.userId,
+  );
+  const templateId = await newTemplate({}, { createRemote: true });
+  const add = async (user: typeof admin) => {
+    const { formId } = (await user.post("form/", { templateId })).json;
+    await admin.put(`form/${formId}/authorizations/${guest}`, { endDate: "2020-01-01T00:00:00.000Z" });
+    return formId;
+  };
+  const sources = [await add(admin), await add(admin), await add(inspector)];
+  for (const userId of [guest, owner]) await admin.put(`users/${userId}`, { view: "Ownerless" });
+  await replace(sources.slice(0, 2), templateId, admin);
+  await replace(sources.slice(2), templateId, admin);
+  expect(await Promise.all(sources.map((formId) => valuesOf(formId)))).toEqual(sources.map(() => undefined));
+  for (const userId of [guest, owner]) await admin.put(`users/${userId}`, { view: null });
+});
+
 test("documents of several dividers don't become one, and those that other roles open don't give way to one", async () => {
   const { admin } = examples;
   const templateId = await newTemplate({}, { createRemote: true });
