@@ -8,10 +8,12 @@ import type { PageComponent } from "../templates/PageComponent";
 import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
+import { memoize } from "../values/memoize";
 import { presentValues } from "./convertedChoices";
 import { type Fields, fieldsOf, Proposals, type ProposingTemplate, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
+import { namesOfButtons, sameAnswer } from "./sameAnswer";
 
 export interface PictureFile {
   readonly key: string;
@@ -26,6 +28,9 @@ interface Content<File> extends BegunDocument {
 }
 
 const MEASURED = ".sizes.measurements._";
+/** Of so many, it is remembered whether they are radio groups. */
+const MOST_FIELDS = 10_000;
+
 /**
  * Takes documents over into one of another template, or of a later state of theirs. A template has a say in what its documents
  * show. Where the new one's says something else, that is put into words: as values and files.
@@ -41,7 +46,7 @@ export class Handover<File extends PictureFile> {
   /** @param mapKey gives a value's data key in the new document, or nothing when it isn't taken over */
   constructor(
     readonly from: ProposingTemplate<File>,
-    to: ProposingTemplate<File>,
+    readonly to: ProposingTemplate<File>,
     begun: BegunDocument,
     readonly mapKey: (key: string) => string | undefined,
   ) {
@@ -78,7 +83,7 @@ export class Handover<File extends PictureFile> {
     const held = this.#present(document.data);
     const present = [...held, ...this.#present(proposals)];
     const shown = [...present, ...repeatedValues(held, this.from, isTaken), ...this.#namesApart(present)];
-    const data = this.#withSameMeasures(shown, fields);
+    const data = this.#withSameAnswers(this.#withSameMeasures(shown, fields), fields);
     return { ...document, data, files: [...document.files, ...this.#picturesBelow(document, fields)] };
   }
 
@@ -95,6 +100,18 @@ export class Handover<File extends PictureFile> {
       if (!fields.has(removeKeyIndices(k)) || isBlank(v) || stored.has(name)) return [];
       const there = this.mapKey(name);
       return there === undefined || there === this.mapKey(k) + NAME ? [] : { k: name, v };
+    });
+  }
+
+  /** What stands in the new document's radio groups names one of their buttons, whatever either template calls it by now. */
+  #withSameAnswers(data: DataEntry[], fields: Fields): DataEntry[] {
+    const answersAt = memoize((key) => {
+      const there = namesOfButtons(this.#fieldThere(key), this.to);
+      return there.length ? sameAnswer(namesOfButtons(fields.get(key), this.from), there) : null;
+    }, MOST_FIELDS);
+    return data.map((entry) => {
+      const toAnswer = isBlank(entry.v) ? null : answersAt(removeKeyIndices(entry.k));
+      return toAnswer ? { ...entry, v: toAnswer(entry.v) } : entry;
     });
   }
 

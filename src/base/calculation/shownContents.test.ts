@@ -87,6 +87,25 @@ test.each<[string, before: Settings, after: Settings, stored: object, shown: obj
   expect(Object.fromEntries([...content.data.map(({ k, v }) => [k, v]), ...files])).toEqual(shown);
 });
 
+test.each([
+  ["the target's", "Rejected", "Refused"],
+  ["the origin's", "Refused", "Rejected"],
+  ["both", "Refused", "Failed"],
+])("an answer goes to the button that had its name, also after %s got another one", (_, here, there) => {
+  const templateCalling = (name: string) => {
+    const button = (keyName: string) => ({ xtype: "radio", itemId: `_${keyName}`, key: keyName, keyName });
+    const items = [button("Passed"), { ...button("Rejected"), keyName: name }];
+    return templateOf(name === "Rejected" ? "1" : "2", { xtype: "radiogroup", items });
+  };
+  const [origin, target] = [here, there].map((name) =>
+    withFormerSettings(templateCalling(name), templateCalling("Rejected")),
+  );
+  const form = { content: { data: [{ k: "a", v: here }], files: [] }, attachments: [] } as Form;
+  const mapKey = (key: string) => (key === "a" ? key : undefined);
+  const [content] = shownContents([form], { origin, target, mapKey }, { begunWith: "2" });
+  expect(content.data).toEqual([{ k: "a", v: there }]);
+});
+
 test("a name that is mapped to a field of its own is the value, where the list has no short ones", () => {
   const keyMap = ["fibre", "fibre-display", "order", "again"].map((key) => ({ key }));
   const template = { keyMap, repeaters: [{ from: "order", to: ["again"] }] } as unknown as Template;

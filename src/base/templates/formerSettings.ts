@@ -3,6 +3,7 @@ import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import { controlType } from "./controlTypes";
 import type { PageComponent } from "./PageComponent";
+import { nameOfButton } from "./radioButtons";
 import { getPagesTranslated, type Translations } from "./translations";
 import { walkPages } from "./walkPages";
 
@@ -15,6 +16,8 @@ export interface FormerSettings {
   until: string;
   /** Of each component, by its item id, those settings that are others now. */
   fields: Record<string, Settings>;
+  /** What renamed radio buttons were called, by their item ids. Documents say the present name. */
+  answers?: Record<string, unknown>;
 }
 
 /** A template's own file, such as the picture that a drawing begins with. */
@@ -64,9 +67,20 @@ export function withFormerSettings<T extends ChangingTemplate & { lastChange: st
         : [];
     }),
   );
+  const answers = Object.fromEntries(
+    [...had].flatMap(([itemId, former]) => {
+      const present = former.xtype === "radio" && has.get(itemId);
+      const name = nameOfButton(former);
+      return present && nameOfButton(present) !== name ? [[itemId, name]] : [];
+    }),
+  );
   const { formerProposals = [] } = before;
-  if (Object.keys(fields).length === 0) return { ...template, formerProposals };
-  return { ...template, formerProposals: [...formerProposals, { until: template.lastChange, fields }] };
+  const isSame = [fields, answers].every((all) => Object.keys(all).length === 0);
+  if (isSame) return { ...template, formerProposals };
+  return {
+    ...template,
+    formerProposals: [...formerProposals, { until: template.lastChange, fields, answers }],
+  };
 }
 
 /** A document's pages in the given language, with what its template said when the document was begun. */
