@@ -1,15 +1,19 @@
 import { buttonKeys, renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
-import { presentKey } from "../../src/base/templates/convertedKeys.ts";
+import { keyOfValue, presentKey } from "../../src/base/templates/convertedKeys.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
-import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import { followKey } from "../../src/base/templates/movedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { comparedAs } from "../../src/base/values/valueOfType.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form } from "./Form.ts";
+
+/** Of each template, so many keys are remembered. */
+const MOST_KEYS = 5000;
 
 /** What says how a document reads. */
 export interface Readings {
@@ -19,8 +23,8 @@ export interface Readings {
 
 /** A document as the conditions of roles judge it: by what it shows, which can be more than is stored. */
 export interface JudgedContent extends FormContent {
-  /** Where fields were before. Conditions can name either place, and documents have their values in either. */
-  movedKeys?: MovedKeys;
+  /** One key for all places where a field is or was: conditions can name any, and documents have their values in any. */
+  presentKeyOf?: (key: string) => string;
   /** What a field's choices are called by now, by what documents call them. */
   presentNamesAt?: (key: string) => PresentNames | undefined;
   /** What a value means in a field, be it a document's or a condition's. */
@@ -34,29 +38,28 @@ export function judgedContent(
   const { content } = form;
   const template = templates.get(content.templateId);
   if (!template) return content;
-  const { fields, movedKeys } = schemaOf(template);
+  const { fieldAt, presentKeyOf } = schemaOf(template);
   const data = shownValues(template)(form);
   return {
     ...content,
     data,
-    movedKeys,
+    presentKeyOf,
     presentNamesAt(key) {
-      const { type, listId = "" } = fields.get(key)?.listReference ?? {};
-      if (!type) return presentAnswers({ ...content, data }, template, key);
+      const { type, listId = "" } = fieldAt(key)?.listReference ?? {};
+      if (!type) return presentAnswers({ ...content, data }, template, presentKeyOf(key));
       const list = type === "user" ? lists.get(listId) : undefined;
       return list?.valueField ? shortValuesIn(list) : undefined;
     },
     readAt(key, value) {
-      const field = fields.get(presentKey(fields, followKey(movedKeys, key)) ?? "");
+      const field = fieldAt(key);
       return comparedAs(value, field?.type, field);
     },
   };
 }
 
 interface Schema {
-  fields: ReadonlyMap<string, KeyMapRow>;
-  /** Without the keys that other fields have by now. */
-  movedKeys: MovedKeys;
+  presentKeyOf(key: string): string;
+  fieldAt(key: string): KeyMapRow | undefined;
 }
 
 const schemas = new WeakMap<Template, Schema>();
@@ -69,8 +72,10 @@ function schemaOf(template: Template): Schema {
 
 function readSchema({ keyMap, formerKeys = {} }: Template): Schema {
   const fields = new Map(keyMap.map((row) => [row.key, row]));
-  const movedKeys = new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
-  return { fields, movedKeys };
+  // Other fields can have the keys by now.
+  const moved = new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
+  const presentKeyOf = memoize((key) => keyOfValue(followKey(moved, key)), MOST_KEYS);
+  return { presentKeyOf, fieldAt: (key) => fields.get(presentKey(fields, presentKeyOf(key)) ?? "") };
 }
 
 type PresentNames = ReadonlyMap<unknown, string | undefined>;

@@ -1,7 +1,6 @@
-import { isCleared } from "../../src/base/entries/DataEntry.ts";
+import { type DataEntry, isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstValues } from "../../src/base/entries/firstContents.ts";
-import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
-import { followKey, type MovedKeys } from "../../src/base/templates/movedKeys.ts";
+import { keyOfValue, placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { NAME, namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -16,7 +15,7 @@ import type { JudgedContent } from "./judgedContent.ts";
 const DAY = 24 * 3600 * 1000;
 const MOST_KEPT = 1000;
 
-type Judged = Pick<JudgedContent, "tags" | "data" | "movedKeys" | "presentNamesAt" | "readAt">;
+type Judged = Pick<JudgedContent, "tags" | "data" | "presentKeyOf" | "presentNamesAt" | "readAt">;
 /** For whom conditions are judged. */
 interface Reader {
   /** Their day, as "2026-03-01". */
@@ -39,7 +38,7 @@ export function meetsConditions(
 ): boolean {
   const groups = restrictor?.segments ?? [];
   if (groups.length === 0) return true;
-  const valuesOf = valuesIn(form, new Set(groups.flatMap(({ data }) => data.flatMap(keysIn))));
+  const valuesOf = valuesIn(form);
   const hidden = secrets && applies(secrets, form.tags) ? secrets : undefined;
   const isIn = (secrets: readonly string[] = [], key: string) =>
     placesOfValue(key).some((place) => secrets.includes(place));
@@ -78,64 +77,36 @@ type ValuesOf = (key: string) => readonly unknown[];
  */
 function choicesAt(
   key: string,
-  { movedKeys, presentNamesAt }: Judged,
+  { presentNamesAt }: Judged,
   valuesOf: ValuesOf,
   inAnyWay: boolean,
 ): unknown[] {
   const field = fieldOf(key);
   const names = valuesOf(field + NAME);
   if (!inAnyWay) return [...valuesOf(key), ...names];
-  const present = placesEver(field, movedKeys).flatMap((place) => presentNamesAt?.(place) ?? []);
-  return [
-    ...valuesOf(field),
-    ...names,
-    ...present.flatMap((now) => names.flatMap((name) => now.get(name) ?? [])),
-  ];
+  const now = presentNamesAt?.(field);
+  return [...valuesOf(field), ...names, ...names.flatMap((name) => now?.get(name) ?? [])];
 }
 
 /**
- * The different values under some keys, of all rows, of all choices, and each entry of a list by itself: conditions may be
- * hundreds.
+ * The different values under a key, of all rows, of all choices, and each entry of a list by itself. Those that a field has left
+ * at another place come last.
  */
-function valuesIn(form: Judged, keys: ReadonlySet<string>): ValuesOf {
-  const { data, movedKeys } = form;
-  const places = new Map([...keys].map((key) => [key, placesEver(key, movedKeys)]));
-  const read = new Set([...places.values()].flat());
-  const entries = firstValues(data.filter(({ k }) => read.has(removeKeyIndices(k))));
-  const filled = groupBy(
-    entries.filter((entry) => !isCleared(entry)),
-    ({ k }) => removeKeyIndices(k),
-  );
-  const valuesAt = (place: string) =>
-    namesOrValues(place, (key) => filled.get(key) ?? []).flatMap(({ v }) => [v].flat());
-  const lists = new Map(
-    Array.from(places, ([key, at]) => [
-      key,
-      [...new Set(at.flatMap(valuesAt).map((value) => readAt(form, key, value)))],
-    ]),
-  );
-  return (key) => lists.get(key) ?? [];
+function valuesIn(form: Judged): ValuesOf {
+  const { data, presentKeyOf = keyOfValue } = form;
+  const stored = groupBy(data, ({ k }) => presentKeyOf(removeKeyIndices(k)));
+  const filledAt = (key: string) => firstValues(stored.get(key) ?? []).filter((entry) => !isCleared(entry));
+  // Conditions may be hundreds.
+  return memoize((key) => {
+    const place = presentKeyOf(key);
+    const isLeft = ({ k }: DataEntry) => Number(removeKeyIndices(k) !== place);
+    const entries = namesOrValues(place, filledAt).toSorted((one, other) => isLeft(one) - isLeft(other));
+    return [...new Set(entries.flatMap(({ v }) => [v].flat()).map((value) => readAt(form, key, value)))];
+  }, MOST_KEPT);
 }
 
 function readAt(form: Judged, key: string, value: unknown): unknown {
   return form.readAt ? form.readAt(key, value) : value;
-}
-
-const nothingMoved: MovedKeys = new Map();
-/** By the moves of each template: looking through them for every document took longer than reading it. */
-const placesByMoves = new WeakMap<MovedKeys, (key: string) => string[]>();
-
-/** Where documents can have a field's value, wherever it was or is. */
-function placesEver(key: string, moved = nothingMoved): string[] {
-  const places = placesByMoves.get(moved) ?? memoize((each) => findPlaces(each, moved), MOST_KEPT);
-  placesByMoves.set(moved, places);
-  return places(key);
-}
-
-function findPlaces(key: string, moved: MovedKeys): string[] {
-  const present = followKey(moved, key);
-  const former = Array.from(moved, ([from, to]) => followKey(new Map([[to, from]]), present));
-  return [...new Set([key, present, ...former].flatMap(placesOfValue))];
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */

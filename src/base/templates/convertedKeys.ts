@@ -31,6 +31,11 @@ export function presentKey(keys: Pick<ReadonlySet<string>, "has">, key: string):
   return [key, ...ofOtherKinds].find((each) => keys.has(each));
 }
 
+/** One key for all places where documents may have a field's value. */
+export function keyOfValue(key: string): string {
+  return placesOfValue(key)[0];
+}
+
 /** Where documents may have a field's value, or its name: as a single one, or as one of several choices. */
 export function placesOfValue(key: string): string[] {
   const [, field, name = ""] = /^(.+?)(?:\._)?(-display)?$/s.exec(key) ?? [];

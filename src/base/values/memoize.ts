@@ -1,5 +1,5 @@
 /** Keeps what a function returns for each text. With `most` results kept, it starts afresh. */
-export function memoize<T extends object | null>(
+export function memoize<T extends object | string | null>(
   make: (text: string) => T,
   most: number,
 ): (text: string) => T {
