@@ -25,16 +25,13 @@ export class FilteredRows {
   #rowsOf({ among: { text, values }, ...conditions }: OpenValue): string {
     const rows = this.database.rows(new Sql(text, values));
     const name = JSON.stringify(conditions);
-    const { restrictor, readerId, today, tags, designers, secretKeys } = conditions;
-    const known = {
-      tags: new Map(tags.map((tag) => [tag.tagId, tag])),
-      templates: new Map(designers.map(([templateId, tenantId]) => [templateId, { tenantId }])),
-    };
+    const { restrictor, readerId, today, secretKeys } = conditions;
+    const tags = new Map(conditions.tags.map((tag) => [tag.tagId, tag]));
     const readings = this.readingsNow();
     const isMet = this.memory.recall(name, rows, (form) =>
       meetsConditions(judgedContent(readings, form), restrictor, {
         today,
-        tags: tagsOn(known, form, readerId),
+        tags: tagsOn({ ...readings, tags }, form, readerId),
         secrets: secretKeys[form.content.templateId],
       }),
     );

@@ -15,15 +15,17 @@ import { dividersOf, reaches } from "../templates/dividers.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
-import { companiesOf, type FormTable } from "./FormTable.ts";
+import { companiesOf } from "./FormTable.ts";
 import { judgedContent } from "./judgedContent.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 import { secretKeys } from "./secretKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 
-/** A document, as far as its tags matter. */
-type Tagged = Pick<Form, "tenantId" | "content">;
+/** A document, as far as rights depend on it without its values. */
+type Placed = Pick<Form, "tenantId" | "ownerId" | "grants"> & {
+  content: Pick<FormContent, "templateId" | "divs">;
+};
 
 /** Which documents a caller may see, and what may be done with them. */
 export class FormAccess {
@@ -62,11 +64,6 @@ export class FormAccess {
     });
   }
 
-  /** The visible documents with this value under a key. For few: `select` goes through the company's index. */
-  by(...where: Parameters<FormTable["by"]>): Form[] {
-    return this.store.forms.by(...where).filter((form) => this.may("view", form));
-  }
-
   /** The document, if the caller has this right to it; otherwise the request ends. */
   get(formId: string, right: Right = "view"): Form {
     return this.checked(this.store.forms.get(formId), right);
@@ -76,32 +73,21 @@ export class FormAccess {
   checked(form: Form | undefined, right: Right): Form {
     if (!form || !this.may("view", form))
       throw new Refusal(404, "This document has been deleted, or is no longer shared with you.");
-    if (!this.may(right, form)) throw noRight();
+    if (!this.may(right, form)) throw new Refusal(403, "You have no right to do this with the document.");
     if (right === "edit" && this.isLockedByTag(form)) throw new Refusal(423);
     return form;
   }
 
   may(right: Right, form: Form): boolean {
-    if (!this.companyMay(right, form)) return false;
-    if (this.caller.has()) return true;
-    if (this.caller.user.isReadOnly && right !== "view") return false;
-    if ((right === "view" || right === "edit") && form.grants.some((grant) => this.#isGranted(right, grant)))
-      return true;
-    // Whoever makes a document that takes the place of another's has made it nevertheless.
-    const { ownerId } = right === "create" ? { ownerId: this.caller.userId } : form;
-    return this.#levels(right, form).some((level) => this.#covers(level, { ownerId }));
+    return (
+      this.companyMay(right, form) && this.#userMay(right, form, (role) => this.#meets(role, form, right))
+    );
   }
 
   /** Whether the caller can create documents of a template. What roles ask of their values is judged when they come. */
-  mayCreateFrom({ templateId, tenantId, divs }: Template): boolean {
-    const { store, caller } = this;
-    const { user, userId, tenantId: own } = caller;
-    const dividers = tenantId === own ? divs : [];
-    if (caller.has()) return true;
-    if (user.isReadOnly || !reaches(store, caller, { tenantId: own, divs: dividers })) return false;
-    const roles = this.#roles.filter((role) => this.#isInside(role, templateId, dividers));
-    const levels = user.create ? [user.create] : roles.map((role) => role.create);
-    return levels.some((level) => this.#covers(level, { ownerId: userId }));
+  mayCreateFrom({ templateId }: Template): boolean {
+    const { tenantId } = this.caller;
+    return this.#userMay("create", { tenantId, grants: [], content: { templateId, divs: [] } }, () => true);
   }
 
   mustCreate(form: Form): void {
@@ -179,7 +165,7 @@ export class FormAccess {
   }
 
   /** Only imports give a document dividers of its own. The others have their template's, unless it is a partner's. */
-  dividersOf({ content }: Form): string[] {
+  dividersOf({ content }: Pick<Placed, "content">): string[] {
     if (content.divs.length) return content.divs;
     const template = this.store.templates.get(content.templateId);
     return template?.tenantId === this.caller.tenantId ? template.divs : [];
@@ -187,26 +173,27 @@ export class FormAccess {
 
   /** What `may("view")` says, as a condition. */
   #isVisible(): Sql {
+    const { forms } = this.store;
     const { user, userId } = this.caller;
     const covered = user.view
       ? [this.#hasLevel(user.view)]
       : this.#roles.map((role) => this.#isCoveredBy(role));
-    return anyOf([
-      allOf([anyOf(covered), ...this.#isWithinReach()]),
-      this.store.forms.isGranted(userId, clock.now()),
+    const isWithinReach = anyOf([
+      this.#isInDividers(dividersOf(user, this.#roles), true),
+      not(forms.has("tenant", [user.tenantId])),
     ]);
+    return anyOf([allOf([anyOf(covered), isWithinReach]), forms.isGranted(userId, clock.now())]);
   }
 
   #hasLevel(level: Level | undefined): Sql {
     return level === "All" ? allOf([]) : this.store.forms.has("owner", ownersAt(level, this.caller.userId));
   }
 
-  /** What `#appliesTo` and `#covers` say, as a condition. */
   #isCoveredBy(role: Role): Sql {
     const { view, templateIds, divs, restrictor } = role;
     const { forms, tags, templates, lists } = this.store;
-    const isInside = templateIds.length ? [forms.has("template", templateIds)] : this.#isInDividers(divs);
-    const isCovered = allOf([this.#hasLevel(view), ...isInside]);
+    const isInside = templateIds.length ? forms.has("template", templateIds) : this.#isInDividers(divs);
+    const isCovered = allOf([this.#hasLevel(view), isInside]);
     if (!restrictor?.segments?.length) return isCovered;
     const namesTags = restrictor.segments.some(({ data }) => data.some(({ k }) => k === "$tag"));
     // A company has no documents of other templates than its own and its partners'.
@@ -228,69 +215,63 @@ export class FormAccess {
         ...templates.where(({ templateId }) => !templateIds.length || templateIds.includes(templateId)),
         ...lists.all(),
       ]),
-      designers: namesTags ? templates.all().map(({ templateId, tenantId }) => [templateId, tenantId]) : [],
       secretKeys: Object.fromEntries(secrets),
     });
   }
 
-  /** What `reaches` says of documents, as a condition. */
-  #isWithinReach(): Sql[] {
-    const { forms } = this.store;
-    const { user } = this.caller;
-    const reached = dividersOf(user, this.#roles);
-    if (!reached.length) return [];
-    const others = this.#templatesWhere(({ divs }) => !sharesDivider(divs, reached));
-    const isGlobal = allOf([forms.has("divider", [""]), not(forms.has("template", others))]);
-    return [anyOf([not(forms.has("tenant", [user.tenantId])), forms.has("divider", reached), isGlobal])];
-  }
-
-  /** A role with dividers covers what lies in them, and what has none only through its template. */
-  #isInDividers(divs: string[]): Sql[] {
-    const { forms } = this.store;
-    if (!divs.length) return [];
-    const templateIds = this.#templatesWhere((template) => sharesDivider(divs, template.divs));
-    const inherits = allOf([forms.has("divider", [""]), forms.has("template", templateIds)]);
-    return [anyOf([forms.has("divider", divs), inherits])];
-  }
-
-  #templatesWhere(test: (template: Template) => boolean): string[] {
-    return this.store.templates
-      .where((template) => template.tenantId === this.caller.tenantId && test(template))
-      .map(({ templateId }) => templateId);
+  /**
+   * What lies in one of these dividers, itself or, having none, through its template. Without any, that is everything.
+   * @param orInNone also what lies in no divider at all
+   */
+  #isInDividers(divs: string[], orInNone = false): Sql {
+    const { forms, templates } = this.store;
+    if (!divs.length) return allOf([]);
+    const own = templates.where(({ tenantId }) => tenantId === this.caller.tenantId);
+    const isOneOf = (some: Template[]) =>
+      forms.has(
+        "template",
+        Array.from(some, ({ templateId }) => templateId),
+      );
+    const inherits = orInNone
+      ? not(isOneOf(own.filter((template) => !sharesDivider(template.divs, divs))))
+      : isOneOf(own.filter((template) => sharesDivider(divs, template.divs)));
+    return anyOf([forms.has("divider", divs), allOf([forms.has("divider", [""]), inherits])]);
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */
-  #lockingTags({ tenantId, content }: Tagged): string[] {
+  #lockingTags({ tenantId, content }: Form): string[] {
     return content.tags.filter((tagId) => {
       const tag = this.store.tags.get(tagId);
       return tag?.lockForm && [tenantId, this.caller.tenantId].includes(tag.tenantId);
     });
   }
 
-  #isGranted(right: "view" | "edit", grant: Grant): boolean {
-    if (grant.userId !== this.caller.userId) return false;
-    if (right === "view") return letsIn(grant);
-    // One-time editing is a right of its own.
-    return !isOver(grant) && (typeof grant.endCount === "number" ? grant.endCount > 0 : grant.edit);
-  }
-
   /** The user's own level goes before those of the roles, of which the highest counts. */
-  #levels(right: Right, form: Form): (Level | undefined)[] {
-    if (!reaches(this.store, this.caller, { tenantId: form.tenantId, divs: this.dividersOf(form) }))
-      return [];
-    const own = this.caller.user[right];
-    return own
-      ? [own]
-      : this.#roles.filter((role) => this.#appliesTo(role, form, right)).map((role) => role[right]);
+  #userMay(right: Right, form: Placed, isMet: (role: Role) => boolean): boolean {
+    const { store, caller } = this;
+    const { user, userId } = caller;
+    if (caller.has()) return true;
+    if (user.isReadOnly && right !== "view") return false;
+    if (form.grants.some((grant) => grant.userId === userId && gives(grant, right))) return true;
+    const divs = this.dividersOf(form);
+    if (!reaches(store, caller, { tenantId: form.tenantId, divs })) return false;
+    // Whoever makes a document that takes the place of another's has made it nevertheless.
+    const { ownerId = "" } = right === "create" ? { ownerId: userId } : form;
+    const covers = (level?: Level) => level === "All" || ownersAt(level, userId).includes(ownerId);
+    const isInside = ({ templateIds, divs: own }: Role) =>
+      templateIds.length ? templateIds.includes(form.content.templateId) : sharesDivider(own, divs);
+    if (user[right]) return covers(user[right]);
+    return this.#roles.some((role) => covers(role[right]) && isInside(role) && isMet(role));
   }
 
-  #appliesTo(role: Role, form: Form, right: Right): boolean {
+  /** Whether a document meets the conditions of a role. */
+  #meets(role: Role, form: Form, right: Right): boolean {
     const { content } = form;
     const { store, caller } = this;
-    if (!this.#isInside(role, content.templateId, this.dividersOf(form))) return false;
+    if (!role.restrictor?.segments?.length) return true;
     const secrets = secretKeys(role, store.templates.get(content.templateId), caller);
     const tags = tagsOn(store, form, caller.tenantId);
-    const judged = role.restrictor?.segments?.length ? judgedContent(store, form) : content;
+    const judged = judgedContent(store, form);
     return this.#daysFor(right, form).some((today) =>
       meetsConditions(judged, role.restrictor, { today, tags, secrets }),
     );
@@ -303,14 +284,6 @@ export class FormAccess {
     const begun = Date.parse((right === "create" ? content.sortDate : taken) ?? "");
     const isRecent = begun > clock.now() - SESSION_LENGTH && begun < clock.now();
     return isRecent ? [caller.today, caller.dayOf(begun)] : [caller.today];
-  }
-
-  #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {
-    return templateIds.length ? templateIds.includes(templateId) : sharesDivider(divs, dividers);
-  }
-
-  #covers(level: Level | undefined, { ownerId = "" }: Pick<Form, "ownerId">): boolean {
-    return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
 }
 
@@ -325,17 +298,16 @@ export function companyWhere(store: Store, userId: string, right: Right, form: F
   });
 }
 
-/** Whether its user may see the document by now. */
-export function letsIn(grant: Grant): boolean {
-  return grant.view && !isOver(grant);
+export function gives(grant: Grant, right: Right): boolean {
+  const { view, edit, endCount } = grant;
+  if (isOver(grant)) return false;
+  // One-time editing is a right of its own.
+  if (right === "edit") return typeof endCount === "number" ? endCount > 0 : edit;
+  return right === "view" && view;
 }
 
 export function isOver({ endDate }: Grant): boolean {
   return Boolean(endDate && Date.parse(endDate) <= clock.now());
-}
-
-function noRight(): Refusal {
-  return new Refusal(403, "You have no right to do this with the document.");
 }
 
 /** Whose documents a level below "All" covers; the empty text stands for nobody's. */

@@ -8,7 +8,7 @@ import { restrictingTags } from "../templates/restrictionFor.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
 import { describeAttachment, passedDownTo, visibleIn } from "./attachmentsOf.ts";
 import type { Attachment, Form } from "./Form.ts";
-import { FormAccess, letsIn } from "./FormAccess.ts";
+import { FormAccess, gives } from "./FormAccess.ts";
 import { companiesOf, creatorsOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
@@ -172,7 +172,8 @@ export class Succession {
     const { store } = this.access;
     const partners = partnersOf(form);
     if (partners.length && this.#partnerIds.length) return false;
-    const readerIds = [form.ownerId ?? "", ...form.grants.filter(letsIn).map(({ userId }) => userId)];
+    const grants = form.grants.filter((grant) => gives(grant, "view"));
+    const readerIds = [form.ownerId ?? "", ...grants.map(({ userId }) => userId)];
     const mayView = (userId: string, other: Form) => {
       const [user, tenant] = [store.users.get(userId), store.tenants.get(form.tenantId)];
       return !user || !tenant || new FormAccess(store, Caller.of(store, user, tenant)).may("view", other);

@@ -103,7 +103,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     const access = new FormAccess(store, request.caller);
     const holds = (attachment: { attachmentId?: unknown }) => attachment.attachmentId === request.params.id;
 
-    const [form] = access.by("attachment", request.params.id);
+    const form = store.forms.by("attachment", request.params.id).find((each) => access.may("view", each));
     if (form) {
       access.get(form.formId, "edit");
       if (!visibleIn(form, access).some(holds)) throw notFound();

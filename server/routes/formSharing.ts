@@ -1,7 +1,7 @@
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
-import { type FormAccess, letsIn } from "../forms/FormAccess.ts";
+import { type FormAccess, gives } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
@@ -40,7 +40,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const grant: Grant = { ...withoutLocalFlags(sent), userId, view, edit, endDate, endCount };
     changeAccess(store, form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
-    if (userId !== caller.userId && letsIn(grant) && !(stored && letsIn(stored)))
+    if (userId !== caller.userId && gives(grant, "view") && !(stored && gives(stored, "view")))
       notify(store, { userId, tenantId: caller.tenantId }, form, `${caller.user.name} gave you access`);
     return grant;
   });

@@ -11,9 +11,8 @@ export interface OpenValue {
   readerId: string;
   /** Their day: what a condition calls today is over at midnight. */
   today: string;
-  /** All tags, and whose each template is, if the conditions name tags. */
+  /** All of them, if the conditions name any. */
   tags: TagName[];
-  designers: [templateId: string, tenantId: string][];
   /** When the last of the templates and lists was changed: they say how values are read. */
   readingsChange: string;
   /** By template. */
