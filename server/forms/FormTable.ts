@@ -1,5 +1,4 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
-import { SPELLED_OUT } from "../../src/base/text/searchFor.ts";
 import type { Collection } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
 import type { TagName } from "../store/records.ts";
@@ -51,12 +50,6 @@ export interface HidingRule {
   unwanted: string[];
 }
 
-/**
- * What earlier versions have left in the index of texts: numbers with the tail of digits that a formula leaves, and letters
- * that searches spell out by now.
- */
-const onceIndexedOtherwise = { formNumbers: "[0-9.]".repeat(17), formLetters: SPELLED_OUT };
-
 /** The names of the device's copies that a document began as, with those in whose place it goes on. */
 export function creatorsOf({ content, formerCreators = [] }: Form): string[] {
   return content.creatorUUID ? [content.creatorUUID, ...formerCreators] : formerCreators;
@@ -64,7 +57,6 @@ export function creatorsOf({ content, formerCreators = [] }: Form): string[] {
 
 /** The documents, by `sortDate` in milliseconds. */
 export class FormTable extends Table<Form, keyof typeof keys> {
-  protected override readonly indexVersion = 3;
   readonly texts: FormTexts;
 
   constructor(
@@ -93,17 +85,6 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   override updateIndex(): void {
     this.texts.mend();
     super.updateIndex();
-    const once = (name: string, renew: () => void) => {
-      if (this.database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`)) return;
-      renew();
-      this.database.write(sql`INSERT INTO indexed VALUES (${name}, 'as shown')`);
-    };
-    for (const [name, pattern] of Object.entries(onceIndexedOtherwise))
-      once(name, () => this.texts.renew(pattern));
-    // They lacked what tables add up, and had what fields repeated of mere proposals.
-    once("formTotals", () => {
-      for (const { templateId } of this.readings.templates.all()) this.texts.renewOf(templateId);
-    });
   }
 
   override lengthOf(ids: readonly string[]): number {
@@ -112,8 +93,20 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   /** With the values of its versions, which go in the same transaction. */
+  override put(form: Form, before?: Form): Form {
+    super.put(form);
+    const seq = this.rowOf(form.formId);
+    this.#noteChange(seq);
+    // Else it was locked, marked or shared.
+    if (!this.#hasTextsOf(form, before)) this.texts.index(form, seq, this.longData.includes(form.content));
+    return form;
+  }
+
   override remove(formId: string): void {
     super.remove(formId);
+    const seq = this.rowOf(formId);
+    this.#noteChange(seq);
+    this.texts.remove(seq);
     this.longData.removeOf(formId);
   }
 
@@ -304,21 +297,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         AND (json_array_length(rule.value -> 'wanted') = 0 OR ${hasTag("wanted")}) AND NOT ${hasTag("unwanted")})`;
   }
 
-  protected override index(form: Form, seq: number, before?: Form): void {
-    super.index(form, seq);
-    this.#noteChange(seq);
-    // Else it was locked, marked or shared.
-    if (!this.#hasTextsOf(form, before)) this.texts.index(form, seq, this.longData.includes(form.content));
-  }
-
   #hasTextsOf({ content }: Form, other: Form | undefined): boolean {
     return other?.content.title === content.title && this.longData.isSame(other.content, content);
-  }
-
-  protected override unindex(seq: number): void {
-    super.unindex(seq);
-    this.#noteChange(seq);
-    this.texts.remove(seq);
   }
 
   #at(seq: number): Form | undefined {

@@ -89,14 +89,15 @@ test("a text that an earlier version has indexed with its special letters is fou
   await store.transaction(() => store.forms.put(documentOf(["Hauptstraße"])));
   await store.close();
   inFile((database) =>
-    database.exec(`DELETE FROM indexed WHERE name = 'formLetters';
+    database.exec(`PRAGMA user_version = 3;
                    UPDATE formTexts SET texts = replace(texts, 'strasse', 'straße');
                    DELETE FROM formSearch;
                    INSERT INTO formSearch (rowid, text) SELECT seq, texts FROM formTexts`),
   );
   store = await openStore(folder);
-  await store.forms.texts.indexTheRest();
-  const { total } = await store.forms.find("c", [store.forms.texts.holds("HAUPTSTRASSE")], 5, 0);
-  expect(total).toBe(1);
+  const { forms } = store;
+  await expect
+    .poll(() => forms.find("c", [forms.texts.holds("HAUPTSTRASSE")], 5, 0))
+    .toMatchObject({ total: 1 });
   await store.close();
 });

@@ -140,17 +140,12 @@ export class FormTexts {
     database.write(sql`INSERT INTO formSearch (formSearch, rank) VALUES ('deletemerge', 0)`);
   }
 
-  /** Has documents indexed anew, one by one, whose texts hold what the pattern describes. */
-  renew(pattern: string): void {
+  /** Has documents indexed anew, one by one: those of a template that makes something else of their values, or all. */
+  renew(templateId?: string): void {
+    const isMade = templateId === undefined ? sql`TRUE` : sql`value = ${templateId}`;
     this.database.write(
-      sql`INSERT OR IGNORE INTO formTextsDue SELECT seq FROM formTexts WHERE texts GLOB ${`*${pattern}*`}`,
+      sql`INSERT OR IGNORE INTO formTextsDue SELECT seq FROM ${this.keys} WHERE key = 'template' AND ${isMade}`,
     );
-  }
-
-  /** Has a template's documents indexed anew, as it makes something else of their values. */
-  renewOf(templateId: string): void {
-    const isMade = sql`key = 'template' AND value = ${templateId}`;
-    this.database.write(sql`INSERT OR IGNORE INTO formTextsDue SELECT seq FROM ${this.keys} WHERE ${isMade}`);
     this.database.afterCommit(() => this.indexTheRest());
   }
 
@@ -177,14 +172,22 @@ export class FormTexts {
     if (this.#isIndexing) return;
     this.#isIndexing = true;
     try {
-      for (const seq of this.database.rows(sql`SELECT seq FROM formTextsDue`)) {
+      for (const work of this.#rest()) {
         await setImmediate();
-        await this.database.transaction(() => this.#indexDue(seq));
+        await this.database.transaction(work);
       }
-      const next = () => this.database.first<number>(sql`SELECT min(number) FROM formTextsLeft`);
-      for (let number = next(); number; number = next()) await this.#indexRestOf(number);
     } finally {
       this.#isIndexing = false;
+    }
+  }
+
+  *#rest(): Generator<() => void> {
+    for (;;) {
+      const due = this.database.first<number>(sql`SELECT seq FROM formTextsDue`);
+      const left = this.database.first<number>(sql`SELECT min(number) FROM formTextsLeft`);
+      if (due !== undefined) yield () => this.#indexDue(due);
+      else if (left) yield* this.#restOf(left);
+      else return;
     }
   }
 
@@ -207,21 +210,17 @@ export class FormTexts {
     if (portions.length > 1) this.database.write(sql`INSERT INTO formTextsLeft (seq) VALUES (${seq})`);
   }
 
-  async #indexRestOf(number: number): Promise<void> {
+  *#restOf(number: number): Generator<() => void> {
     const left = sql`FROM formTextsLeft WHERE number = ${number}`;
     const json = this.database.first<string>(
       sql`SELECT texts FROM formTexts WHERE seq = (SELECT seq ${left})`,
     );
-    const portions = portionsOf(JSON.parse(json ?? "{}"));
-    for (let place = 0; place <= portions.length; place++) {
-      await setImmediate();
-      await this.database.transaction(() => {
+    for (const [place, text] of portionsOf(JSON.parse(json ?? "{}")).entries())
+      yield () => {
         const seq = this.database.first<number>(sql`SELECT seq ${left}`);
-        if (seq === undefined) return; // changed or removed meanwhile
-        if (place < portions.length) this.#addPortion(seq, place, portions[place]);
-        else this.database.write(sql`DELETE ${left}`);
-      });
-    }
+        if (seq !== undefined) this.#addPortion(seq, place, text); // else it was changed or removed meanwhile
+      };
+    yield () => this.database.write(sql`DELETE ${left}`);
   }
 
   /** An earlier run of the server may have added it already. */

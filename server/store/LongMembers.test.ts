@@ -71,6 +71,7 @@ test("however long its members and their names are, an item holds little", async
 test("what an earlier version stored in one piece is held the same way", async () => {
   await (await openStore(folder)).close();
   const database = new Sqlite(join(folder, "vexo.db"));
+  database.exec("PRAGMA user_version = 3");
   database.prepare("INSERT INTO lists (id, item) VALUES ('1', ?)").run([JSON.stringify(list("1", "red"))]);
   database.close();
   const store = await openStore(folder);

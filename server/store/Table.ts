@@ -26,8 +26,6 @@ export interface Range {
 
 /** Items that grow without bound: they stay in the database, and are found by their id or by an index. */
 export class Table<T extends Item, Key extends string = never> extends Items<T> {
-  /** A table that indexes more than its keys counts this up when it changes how. */
-  protected readonly indexVersion?: number;
   protected readonly keys: Sql;
 
   constructor(
@@ -52,7 +50,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
 
   /** Whether there is an item with this id: far quicker than to read a large one. */
   includes(id: string): boolean {
-    return this.#rowOf(id) !== undefined;
+    return this.rowOf(id) !== undefined;
   }
 
   /** How many bytes these items have together: far quicker than to read them. */
@@ -138,48 +136,42 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     );
   }
 
-  override put(item: T, before?: T): T {
+  override put(item: T, _before?: T): T {
     super.put(item);
-    this.index(item, this.#rowOf(this.idOf(item)), before);
+    this.#index(item);
     return item;
   }
 
   override remove(id: string): void {
-    const seq = this.#rowOf(id);
-    if (seq !== undefined) this.unindex(seq);
+    this.database.write(
+      sql`DELETE FROM ${this.keys} WHERE seq = (SELECT seq FROM ${this.rows} WHERE id = ${id})`,
+    );
     super.remove(id);
   }
 
-  /** Builds the index anew if it was made for other keys than the table has now, or in another way. */
+  /** Builds the index anew if it was made for other keys than the table has now. */
   updateIndex(): void {
     const { database, name } = this;
-    const keys = Object.keys(this.indexes.keys).join() + (this.indexVersion ?? "");
+    const keys = Object.keys(this.indexes.keys).join();
     if (database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`) === keys) return;
-    for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`)) {
-      const seq = this.#rowOf(this.idOf(item));
-      this.unindex(seq);
-      this.index(item, seq);
-    }
+    for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`)) this.#index(item);
     database.write(sql`INSERT OR REPLACE INTO indexed VALUES (${name}, ${keys})`);
   }
 
-  protected index(item: T, seq: number, _before?: T): void {
+  #index(item: T): void {
     const { keys, order } = this.indexes;
     const entries = (Object.keys(keys) as Key[]).flatMap((key) =>
       [keys[key](item)].flat().flatMap((value) => (typeof value === "string" ? [[key, value]] : [])),
     );
     this.database.write(sql`DELETE FROM ${this.keys} WHERE seq = ${seq}`);
     this.database.write(
+    const seq = this.rowOf(this.idOf(item));
       sql`INSERT OR IGNORE INTO ${this.keys}
           SELECT value ->> 0, value ->> 1, ${order?.(item) ?? 0}, ${seq} FROM json_each(${JSON.stringify(entries)})`,
     );
   }
 
-  protected unindex(seq: number): void {
-    this.database.write(sql`DELETE FROM ${this.keys} WHERE seq = ${seq}`);
-  }
-
-  #rowOf(id: string): number {
+  protected rowOf(id: string): number {
     return this.database.read<number>(sql`SELECT seq FROM ${this.rows} WHERE id = ${id}`)[0];
   }
 

@@ -5,7 +5,7 @@ import type { Database } from "./Database.ts";
 import { isDiskFull } from "./isDiskFull.ts";
 
 /** Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder. */
-const FORMAT = 3;
+const FORMAT = 4;
 
 /** The server can't use a data folder. The message is meant for whoever starts it. */
 export class UnusableFolder extends Error {}
@@ -41,9 +41,9 @@ export function mustKnowFormat(database: Database, folder: string): void {
 }
 
 /** Completes what earlier servers have stored, once, and notes in the database which format it has from now on. */
-export function updateFormat(database: Database, complete: () => void): void {
+export async function updateFormat(database: Database, complete: () => Promise<void>): Promise<void> {
   if (database.format === FORMAT) return;
-  complete();
+  await complete();
   database.format = FORMAT;
 }
 

@@ -56,18 +56,10 @@ export async function openStore(folder: string): Promise<Store> {
     const database = new Database(join(folder, "vexo.db"));
     mustKnowFormat(database, folder);
     const store = declareStore(database, release);
-    await store.transaction(() => updateFormat(database, () => completeStored(store)));
-    const parts = Object.values(store);
     await store.transaction(() => {
-      for (const part of parts) if (part instanceof Table) part.updateIndex();
+      for (const part of Object.values(store)) if (part instanceof Table) part.updateIndex();
     });
-    // One by one: a start that is broken off goes on where it was.
-    for (const collection of parts.filter((part) => part instanceof Collection))
-      await store.transaction(() => {
-        // Items once kept the key of the request that had created them.
-        collection.forget("creationKey");
-        collection.splitLong();
-      });
+    await updateFormat(database, () => completeStored(store));
     return store;
   } catch (error) {
     release();
@@ -75,9 +67,20 @@ export async function openStore(folder: string): Promise<Store> {
   }
 }
 
-function completeStored(store: Store): void {
-  noteOwnAddresses(store);
-  addNamesOfPoints(store);
+/** Each step finds what an earlier start, which was broken off, has left to do. */
+async function completeStored(store: Store): Promise<void> {
+  await store.transaction(() => {
+    noteOwnAddresses(store);
+    addNamesOfPoints(store);
+    store.forms.texts.renew();
+  });
+  for (const part of Object.values(store))
+    if (part instanceof Collection)
+      await store.transaction(() => {
+        // Items once kept the key of the request that had created them.
+        part.forget("creationKey");
+        part.splitLong();
+      });
 }
 
 /** Passwords once had the address at which they had been set, and earlier ones none. */

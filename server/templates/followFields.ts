@@ -48,7 +48,7 @@ export function followFields(store: Store, template: Template, before: Template)
   };
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, moved);
-  if (readsOtherwise(template, before)) store.forms.texts.renewOf(template.templateId);
+  if (readsOtherwise(template, before)) store.forms.texts.renew(template.templateId);
   if (moved) {
     const follow: Follow = (key) => followKey(moved, key);
     followInTemplates(store, template, moved);

@@ -10,9 +10,7 @@ const spelledOut: Readonly<Record<string, string>> = {
   đ: "d",
   ı: "i",
 };
-/** One of those letters, as a part of a pattern. */
-export const SPELLED_OUT = `[${Object.keys(spelledOut).join("")}]`;
-const spelledOutLetters = new RegExp(SPELLED_OUT, "g");
+const spelledOutLetters = new RegExp(`[${Object.keys(spelledOut).join("")}]`, "g");
 
 /** Returns a test for texts that contain the term, whatever the case and the accents on either side. */
 export function searchFor(term: string): (text: string | null | undefined) => boolean {
