@@ -24,12 +24,13 @@ const keys = {
   tag: ({ content }: Form) => content.tags,
   group: ({ groupIds }: Form) => groupIds,
   parent: ({ content }: Form) => content.parentIds,
-  state: ({ lockedBy }: Form) => (lockedBy ? "locked" : undefined),
+  editor: ({ lockedBy }: Form) => lockedBy,
   creator: creatorsOf,
   attachment: ({ attachments }: Form) => attachments.map((each) => each.attachmentId),
 };
 
-export type MarkKind = "tag" | "group" | "owner";
+/** What is to go from documents once it is deleted. */
+export type MarkKind = "tag" | "group" | "owner" | "editor";
 
 export interface FoundForms {
   ids: string[];
@@ -92,7 +93,6 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return this.database.first(sql`SELECT sum(${length}) FROM forms WHERE id IN ${among(ids)}`) ?? 0;
   }
 
-  /** With the values of its versions, which go in the same transaction. */
   override put(form: Form, before?: Form): Form {
     super.put(form);
     const seq = this.rowOf(form.formId);
@@ -102,11 +102,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return form;
   }
 
+  /** With the values of its versions, which go in the same transaction. */
   override remove(formId: string): void {
-    super.remove(formId);
     const seq = this.rowOf(formId);
     this.#noteChange(seq);
     this.texts.remove(seq);
+    super.remove(formId);
     this.longData.removeOf(formId);
   }
 
@@ -200,8 +201,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
    */
   ancestorsWithAttachments(parentIds: readonly string[], companyId: string): string[] {
     if (!parentIds.length) return [];
-    const isAtCompany = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = parent.seq
-                                    AND entry.key = 'company' AND entry.value = ${companyId})`;
+    const isAtCompany = this.rowHas(sql`parent.seq`, "company", sql`(${companyId})`);
     return this.database.read<string>(
       sql`WITH RECURSIVE above (seq) AS (
             SELECT seq FROM forms AS parent WHERE id IN ${among(parentIds)} AND ${isAtCompany}
@@ -209,17 +209,15 @@ export class FormTable extends Table<Form, keyof typeof keys> {
             SELECT parent.seq FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
             CROSS JOIN forms AS parent ON parent.id = entry.value
             WHERE entry.key = 'parent' AND ${isAtCompany})
-          SELECT id FROM above CROSS JOIN forms USING (seq)
-          WHERE EXISTS (SELECT 1 FROM ${this.keys} AS entry
-                        WHERE entry.seq = above.seq AND entry.key = 'attachment')`,
+          SELECT DISTINCT id FROM above CROSS JOIN ${this.keys} AS entry USING (seq) CROSS JOIN forms USING (seq)
+          WHERE entry.key = 'attachment'`,
     );
   }
 
   /** The ids without those of documents that a company doesn't have, or that belong to one of the others. */
   withoutForeign(ids: readonly string[], companyId: string, others: readonly string[]): string[] {
-    const has = (key: string, values: readonly string[]) =>
-      sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = forms.seq AND entry.key = ${key}
-                  AND entry.value IN ${among(values)})`;
+    const has = (key: "company" | "tenant", values: readonly string[]) =>
+      this.rowHas(sql`forms.seq`, key, among(values));
     return this.database.read<string>(
       sql`SELECT wanted.value FROM json_each(${JSON.stringify(ids)}) AS wanted LEFT JOIN forms ON forms.id = wanted.value
           WHERE forms.seq IS NULL OR (${has("company", [companyId])} AND NOT ${has("tenant", others)})`,
@@ -231,34 +229,19 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = ${kind}`);
   }
 
-  /** Who has documents open for editing. */
-  editors(): string[] {
-    return this.database.read<string>(
-      sql`SELECT DISTINCT item ->> 'lockedBy' FROM ${this.keys} AS entry CROSS JOIN forms USING (seq)
-          WHERE entry.key = 'state' AND entry.value = 'locked'`,
-    );
-  }
-
-  /** A condition: a user has the document open for editing. */
-  isLockedBy(userId: string): Sql {
-    return sql`(SELECT item ->> 'lockedBy' FROM forms WHERE forms.seq = found.seq) = ${userId}`;
-  }
-
   /** Those of its partners' tags that a company sees on documents: what partners don't share, only on their own. */
   tagsAt(companyId: string, tags: readonly TagName[]): string[] {
     const wanted = tags.map(({ tagId, tenantId, syncInject }) => ({
       tagId,
       owner: syncInject ? "" : tenantId,
     }));
-    const has = (key: "company" | "tenant", value: Sql) =>
-      sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
-                  AND entry.key = ${key} AND entry.value = ${value})`;
-    const isSeen = sql`${has("company", sql`${companyId}`)}
-                       AND (tag.value ->> 'owner' = '' OR ${has("tenant", sql`tag.value ->> 'owner'`)})`;
+    const isAtCompany = this.rowHas(sql`found.seq`, "company", sql`(${companyId})`);
+    const isOwners = this.rowHas(sql`found.seq`, "tenant", sql`(tag.value ->> 'owner')`);
     return this.database.read<string>(
       sql`SELECT tag.value ->> 'tagId' FROM json_each(${JSON.stringify(wanted)}) AS tag
           WHERE EXISTS (SELECT 1 FROM ${this.keys} AS found
-                        WHERE found.key = 'tag' AND found.value = tag.value ->> 'tagId' AND ${isSeen})`,
+                        WHERE found.key = 'tag' AND found.value = tag.value ->> 'tagId'
+                          AND ${isAtCompany} AND (tag.value ->> 'owner' = '' OR ${isOwners}))`,
     );
   }
 
@@ -267,8 +250,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
    * one by one: a partner has far fewer than there are of the template.
    */
   hasAnyOf(templateId: string, companyId: string, besides: readonly string[]): boolean {
-    const isOfTemplate = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
-                                     AND entry.key = 'template' AND entry.value = ${templateId})`;
+    const isOfTemplate = this.rowHas(sql`found.seq`, "template", sql`(${templateId})`);
     const where = [isOfTemplate, not(this.has("tenant", besides))];
     return this.hasAny("template", templateId) && this.hasAny("company", companyId, { where });
   }
@@ -289,8 +271,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
    */
   hidesValues(rules: readonly HidingRule[]): Sql {
     const hasTag = (tags: "wanted" | "unwanted") =>
-      sql`EXISTS (SELECT 1 FROM json_each(rule.value -> ${tags}) AS tag CROSS JOIN ${this.keys} AS held
-                  WHERE held.seq = entry.seq AND held.key = 'tag' AND held.value = tag.value)`;
+      this.rowHas(sql`entry.seq`, "tag", sql`(SELECT value FROM json_each(rule.value -> ${tags}))`);
     return sql`+found.seq IN (
       SELECT seq FROM json_each(${JSON.stringify(rules)}) AS rule CROSS JOIN ${this.keys} AS entry
       WHERE entry.key = 'template' AND entry.value = rule.value ->> 'templateId'

@@ -6,7 +6,7 @@ import { changeInPortions } from "./changeInPortions.ts";
 import type { Form } from "./Form.ts";
 import type { MarkKind } from "./FormTable.ts";
 
-/** Takes a tag, a group or an owner off the documents that have it and meet the conditions. */
+/** Takes a tag, a group, an owner or an editor off the documents that have it and meet the conditions. */
 export function removeMark(
   store: Store,
   kind: MarkKind,
@@ -18,10 +18,11 @@ export function removeMark(
   changeInPortions(
     store,
     (limit) => store.forms.by(kind, id, { where, descending: true, limit }),
-    ({ content, groupIds, ownerId }) => ({
+    ({ content, groupIds, ownerId, lockedBy }) => ({
       content: copyWith(content, { tags: others(content.tags) }),
       groupIds: others(groupIds),
       ownerId: ownerId === id ? undefined : ownerId,
+      lockedBy: lockedBy === id ? undefined : lockedBy,
     }),
     follow,
   );
@@ -31,21 +32,14 @@ export function removeMark(
 export function unlockAllOf(store: Store, userId: string): void {
   for (const template of store.templates.where(({ lockedBy }) => lockedBy === userId))
     store.templates.change(template, givenBack(template));
-  changeInPortions(
-    store,
-    (limit) => store.forms.by("state", "locked", { where: [store.forms.isLockedBy(userId)], limit }),
-    () => ({ lockedBy: undefined }),
-  );
+  removeMark(store, "editor", userId);
 }
 
 /** Goes on where a stop of the server has kept documents from losing what was deleted. */
 export function removeLostMarks(store: Store): void {
-  const present = { tag: store.tags, group: store.formGroups, owner: store.users };
-  for (const kind of ["tag", "group", "owner"] as const)
+  const present = { tag: store.tags, group: store.formGroups, owner: store.users, editor: store.users };
+  for (const kind of ["tag", "group", "owner", "editor"] as const)
     for (const id of store.forms.marksOf(kind)) if (id && !present[kind].get(id)) removeMark(store, kind, id);
-  const editors = [
-    ...store.forms.editors(),
-    ...store.templates.all().flatMap(({ lockedBy }) => lockedBy ?? []),
-  ];
-  for (const userId of new Set(editors)) if (!store.users.get(userId)) unlockAllOf(store, userId);
+  for (const { lockedBy } of store.templates.all())
+    if (lockedBy && !store.users.get(lockedBy)) unlockAllOf(store, lockedBy);
 }

@@ -66,7 +66,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     given(query.tag, isTagged),
     given(query.ntag, (ids) => not(isTagged(ids))),
     given(query.formgroup, (ids) => forms.has("group", knownGroups(access.store, access.caller, ids))),
-    query.locked ? forms.has("state", ["locked"]) : undefined,
+    query.locked ? forms.has("editor", forms.marksOf("editor")) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
     ...words.map((word) => {

@@ -72,8 +72,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     const { descending, skip = 0, limit = -1 } = range;
     const order = descending ? sql`sort DESC, seq DESC` : sql`sort, seq`;
     // When its turn comes, an item may be gone, and its row be another one's.
-    const isStillFound = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = ${this.rows}.seq
-                                     AND entry.key = ${key} AND entry.value = ${String(value)})`;
+    const isStillFound = this.rowHas(sql`${this.rows}.seq`, key, sql`(${String(value)})`);
     yield* this.#at(
       sql`SELECT seq ${this.found(key, value, range)} ORDER BY ${order} LIMIT ${limit} OFFSET ${skip}`,
       isStillFound,
@@ -124,6 +123,12 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return sql`+found.seq IN (SELECT seq FROM ${this.keys} WHERE key = ${key} AND value IN ${among(values)})`;
   }
 
+  /** A condition: the item in a row has one of these values under a key. For few rows: `has` looks at all at once. */
+  protected rowHas(seq: Sql, key: Key, values: Sql): Sql {
+    return sql`EXISTS (SELECT 1 FROM ${this.keys} AS own
+                       WHERE own.seq = ${seq} AND own.key = ${key} AND own.value IN ${values})`;
+  }
+
   /** A condition for `where`: the item has one of these ids. */
   is(ids: readonly string[]): Sql {
     return sql`+found.seq IN (SELECT seq FROM ${this.rows} WHERE id IN ${among(ids)})`;
@@ -160,12 +165,12 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
 
   #index(item: T): void {
     const { keys, order } = this.indexes;
+    const seq = this.rowOf(this.idOf(item));
     const entries = (Object.keys(keys) as Key[]).flatMap((key) =>
       [keys[key](item)].flat().flatMap((value) => (typeof value === "string" ? [[key, value]] : [])),
     );
     this.database.write(sql`DELETE FROM ${this.keys} WHERE seq = ${seq}`);
     this.database.write(
-    const seq = this.rowOf(this.idOf(item));
       sql`INSERT OR IGNORE INTO ${this.keys}
           SELECT value ->> 0, value ->> 1, ${order?.(item) ?? 0}, ${seq} FROM json_each(${JSON.stringify(entries)})`,
     );
