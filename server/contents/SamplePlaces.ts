@@ -1,6 +1,7 @@
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
 import { DocumentRows, idOf, type RowSchema } from "./DocumentRows.ts";
+import type { MergedValue } from "./groupRows.ts";
 
 /** Samples that stand side by side, and come from one document. */
 interface Run {
@@ -29,42 +30,35 @@ export class SamplePlaces {
     return Object.fromEntries(this.#runs);
   }
 
-  /**
-   * Values with the samples of each document apart. All rows of a chart measure the same samples.
-   * @param documents which one each value comes from
-   */
+  /** Values with the samples of each document apart. All rows of a chart measure the same samples. */
   apart(
-    { values, rowNames }: { values: FieldValue[]; rowNames: RowNames },
-    documents: readonly number[],
+    { values, rowNames }: { values: MergedValue[]; rowNames: RowNames },
     schema: RowSchema,
   ): FieldValue[] {
     if (!values.some(({ k }) => SAMPLE.test(k))) return values;
     const rows = new DocumentRows({ data: values, files: [], rowNames }, schema);
-    const own = new Map<string, Run[]>();
-    return values.map((value, index) => {
+    return values.map((value) => {
       const [, path, sample] = SAMPLE.exec(value.k) ?? [];
       const size = path && rows.rowAround(value.k);
       if (!size) return value;
-      const id = idOf(size.row);
-      const document = documents[index];
-      const ownId = `${document} ${id}`;
-      const runs = own.get(ownId) ?? (this.#runs.get(id) ?? []).filter((run) => run.document === document);
-      own.set(ownId, runs);
-      return { ...value, k: `${path}${this.#placeOf(Number(sample), { id, document, runs })}._` };
+      const place = this.#placeOf(Number(sample), idOf(size.row), value.document);
+      return { ...value, k: `${path}${place}._` };
     });
   }
 
-  #placeOf(sample: number, { id, document, runs }: { id: string; document: number; runs: Run[] }): number {
+  #placeOf(sample: number, size: string, document: number): number {
+    const runs = this.#runs.get(size) ?? [];
     let left = sample;
-    for (const { start, count } of runs) {
-      if (left < count) return start + left;
-      left -= count;
+    for (const run of runs) {
+      if (run.document !== document) continue;
+      if (left < run.count) return run.start + left;
+      left -= run.count;
     }
-    const all = this.#runs.get(id) ?? [];
-    const last = all.at(-1);
-    const run = { document, start: last ? last.start + last.count : 0, count: left + 1 };
-    runs.push(run);
-    this.#runs.set(id, [...all, run]);
-    return run.start + left;
+    const last = runs.at(-1);
+    const end = last ? last.start + last.count : 0;
+    const own = last?.document === document ? last : { document, start: end, count: 0 };
+    const others = runs.filter((run) => run !== own);
+    this.#runs.set(size, [...others, { ...own, count: own.count + left + 1 }]);
+    return end + left;
   }
 }

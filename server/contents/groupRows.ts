@@ -14,8 +14,13 @@ import type { FileRef } from "./FormContent.ts";
 /** What rows are called that were made of several, by what these have in common, and by each of them. */
 export type GroupNames = Readonly<Record<string, string>>;
 
+export interface MergedValue extends FieldValue {
+  /** Which of the documents it comes from. */
+  document: number;
+}
+
 interface Merged {
-  values: FieldValue[];
+  values: MergedValue[];
   media: Media<FileRef>[];
   rowNames: RowNames;
   groups: GroupNames;
@@ -28,7 +33,7 @@ interface Merged {
  */
 export function groupRows(
   merged: Omit<Merged, "groups">,
-  rules: MergeRule[],
+  rules: readonly MergeRule[],
   schema: RowSchema,
   known: GroupNames = {},
 ): Merged {

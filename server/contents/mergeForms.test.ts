@@ -3,6 +3,7 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import type { FileRef, FormContent } from "./FormContent.ts";
+import { Making } from "./Making.ts";
 import { mergeForms } from "./mergeForms.ts";
 
 const relation: MergeRelation = {
@@ -25,14 +26,9 @@ function merge(
     data: Object.entries(values).map(([k, v]): DataEntry => ({ k, v })),
     files: [],
   }));
-  const merged = mergeForms({
-    sources: contents as unknown as FormContent[],
-    origin: {},
-    relation: { ...relation, ...settings },
-    target: { keyMap: keys.map((key) => ({ key })), ...template } as Template,
-    pluck,
-    samples: {},
-  });
+  const target = { keyMap: keys.map((key) => ({ key })), ...template } as Template;
+  const making = new Making({} as Template, target, { ...relation, ...settings }, { pluck });
+  const merged = mergeForms(contents as unknown as FormContent[], making);
   return merged.data.map(({ k, v }) => [k, v]);
 }
 
@@ -420,12 +416,8 @@ test("pictures go with their rows, and with what is drawn on them", () => {
   const rules = [
     { operation: Const.MERGE_RULES_SUM, operationKey: "items.qty", primaryKeys: ["items.code"] },
   ];
-  const merged = mergeForms({
-    sources: sources as unknown as FormContent[],
-    origin: {},
-    relation: { ...relation, rules },
-    target: { keyMap } as Template,
-  });
+  const making = new Making({} as Template, { keyMap } as Template, { ...relation, rules });
+  const merged = mergeForms(sources as unknown as FormContent[], making);
   expect(merged.files.map(({ key, fileId }) => [key, fileId])).toEqual([
     ["items.0.photo", "1"],
     ["items.1.photo", "2"],
@@ -455,12 +447,8 @@ test.each([
     { key: "sketch", type: "file" },
     { key: "sketch-notes", type: "string" },
   ];
-  const { data, files } = mergeForms({
-    sources: sources as unknown as FormContent[],
-    origin: {},
-    relation: { ...relation, rules },
-    target: { keyMap } as Template,
-  });
+  const making = new Making({} as Template, { keyMap } as Template, { ...relation, rules });
+  const { data, files } = mergeForms(sources as unknown as FormContent[], making);
   const names = files.map(({ fileId, option }) => (option === undefined ? fileId : `${fileId}:${option}`));
   expect([...names, ...data.map(({ v }) => v)]).toEqual(expected);
 });
@@ -469,7 +457,7 @@ test("a row is called after the one that it comes from, and so are further rows 
   const source = { data: [{ k: "items.1.code", v: "x" }], files: [] } as unknown as FormContent;
   const target = { keyMap: [{ key: "rooms.walls.kind" }] } as Template;
   const map = [{ sourceKey: "items.code", targetKey: "rooms.walls.kind" }];
-  const { rowNames } = mergeForms({ sources: [source], origin: {}, relation: { ...relation, map }, target });
+  const { rowNames } = mergeForms([source], new Making({} as Template, target, { ...relation, map }));
   expect(rowNames).toEqual({ rooms: ["#0", "0:#1"], "rooms.0:#1.walls": ["0:#1"] });
 });
 
@@ -501,7 +489,7 @@ test("where each document is made from the one before, the names of rows stay sh
   const data = ["x", "y"].map((v, row) => ({ k: `items.${row}.code`, v }));
   let made = { data, files: [], rowNames: { items: ["first", "second"] } } as unknown as FormContent;
   for (let day = 0; day < 100; day += 1)
-    made = { ...made, ...mergeForms({ sources: [made], origin: target, relation, target }) };
+    made = { ...made, ...mergeForms([made], new Making(target, target, relation)) };
   const names = made.rowNames?.items ?? [];
   expect(new Set(names).size).toBe(2);
   expect(Math.max(...names.map((name) => name.length))).toBeLessThan(60);

@@ -2,7 +2,7 @@ import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import type { MergeInput } from "../contents/mergeForms.ts";
+import type { KnownPlaces } from "../contents/mergeForms.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
@@ -31,7 +31,7 @@ export interface GivenContent extends Item {
 }
 
 /** The same, unpacked. */
-export interface Given extends FormContent, Pick<MergeInput, "groups" | "samples"> {
+export interface Given extends FormContent, KnownPlaces {
   /** Whether the documents that it is to replace can give way to it. Earlier servers named no others. */
   givesWay?: boolean;
   /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */

@@ -5,16 +5,14 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { FormContent, LocationMarker } from "../contents/FormContent.ts";
 import { derivedIn } from "../contents/joinContents.ts";
 import { markersOf } from "../contents/locationOf.ts";
-import { type KeyMapper, keyMapper, type MergeInput, madeOfAll, mergeForms } from "../contents/mergeForms.ts";
+import type { KeyMapper, Making } from "../contents/Making.ts";
+import { mergeForms } from "../contents/mergeForms.ts";
 import { mix, nothing } from "../contents/mix.ts";
-import type { Template } from "../templates/Template.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
 import { filledKeys, revealing } from "./Sight.ts";
 import type { Succession } from "./Succession.ts";
-
-type Making = Omit<MergeInput, "sources" | "origin"> & { origin: Template };
 
 interface Readers extends Pick<FormContent, "begunWith"> {
   /** The partners that get one each. */
@@ -33,12 +31,8 @@ export function mergeFor(
   making: Making,
   { partnerIds, begunWith, succession }: Readers,
 ) {
-  const { origin, relation, target, pluck } = making;
-  const mapKey = keyMapper(relation, target, pluck);
-  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-  const merged = (contents: FormContent[]) => mergeForms({ ...making, sources: contents });
-  const shown = (keepsHidden: boolean) =>
-    shownContents(sources, { origin, target, mapKey, isMadeOfAll, pluck, keepsHidden }, { begunWith });
+  const { target, mapKey } = making;
+  const shown = (keepsHidden: boolean) => shownContents(sources, { ...making, keepsHidden }, { begunWith });
   const revealed = (tags: string[], heirs: string[] = []) => {
     const isRevealed = revealing(access, sources, { templateId: target.templateId, tags }, partnerIds, heirs);
     return (key: string) => isRevealed(key, mapKey(key));
@@ -47,7 +41,7 @@ export function mergeFor(
     const isRevealed = revealed(Object.keys(succession.taggedBy), sources.flatMap(partnersOf));
     // Between the values of documents that give way, somebody has still to choose.
     const contents = shown(true);
-    const whole = merged(contents);
+    const whole = mergeForms(contents, making);
     const replacesAll = sources.every(({ formId }) => succession.replaces(formId));
     const holdsAll = (form: Form) =>
       access.restrictionOf(form).hiddenKeysOf(form.content).length === 0 ||
@@ -59,7 +53,7 @@ export function mergeFor(
   const contents = shown(false)
     .map((content, place) => mix(access.shown(sources[place], content), nothing, staysBehind))
     .map(firstContents);
-  return { contents, merged: merged(contents), givesWay: false };
+  return { contents, merged: mergeForms(contents, making), givesWay: false };
 }
 
 /** The places where a document was filled in, under the keys that their fields have in a new one. */
@@ -74,10 +68,8 @@ function holdsHidden(
   access: FormAccess,
   { content }: Form,
   { data, files }: Pick<FormContent, "data" | "files">,
-  { relation, origin, target }: Making,
+  { origin, mapKey, isMadeOfAll }: Making,
 ): boolean {
-  const mapKey = keyMapper(relation, target);
-  const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
   const restriction = access.restrictionUnder(content.templateId, content.tags);
   const isDerived = derivedIn(origin);
   const isLost = (key: string, stands: (newKey: string) => boolean) => {

@@ -1,6 +1,6 @@
 import { Const } from "../../src/base/reference/Const.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import { keyMapper } from "../contents/mergeForms.ts";
+import { keyMapper } from "../contents/Making.ts";
 import { mix, nothing } from "../contents/mix.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";

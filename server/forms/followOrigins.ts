@@ -6,19 +6,19 @@ import {
   namedPath,
   nameOfPlace,
   placedPath,
+  type RowNames,
   renameRows,
   withShownAgain,
 } from "../../src/base/entries/rowNames.ts";
-import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Values } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { changedFields, joinContents, type States } from "../contents/joinContents.ts";
-import { keyMapper, type MergeInput, madeOfAll, mergeForms } from "../contents/mergeForms.ts";
+import { Making } from "../contents/Making.ts";
+import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { mix, nothing } from "../contents/mix.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
-import { withoutFilledIn } from "../contents/withoutFilledIn.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
@@ -254,76 +254,66 @@ function withChanges(
 function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
   const origins = originIds.map((formId) => store.forms.get(formId));
-  const [first, ...others] = origins.flatMap((origin) => origin ?? []);
-  if (![first, ...others].every((origin) => origin && isOpenTo(store, form.tenantId, origin)))
-    return undefined;
-  const earlier = origins.map((origin) => origin && store.formVersions.last("form", origin.formId, { upTo }));
+  const there = origins.filter((origin) => origin !== undefined);
+  if (!there.length || !there.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
+  const earlier = origins.map((origin) => {
+    const version = origin && store.formVersions.last("form", origin.formId, { upTo });
+    return version && { ...origin, content: version.content };
+  });
 
   const target = store.templates.get(form.content.templateId);
-  const source = store.templates.get(first.content.templateId);
+  const source = store.templates.get(there[0].content.templateId);
   const lasting = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
   if (!target || !source || !lasting) return undefined;
   const kept = givenContent(store, relationshipId);
   const { rules = lasting.rules } = kept ?? {};
-  const relation = { ...lasting, rules };
-  const takesPlace = relation.action === Const.MERGE_ACTION_REPLACE && !pluck;
 
-  const sights = sightsAt(store, companiesOf(form), [first, ...others], form.content);
+  const sights = sightsAt(store, companiesOf(form), there, form.content);
   const isDerived = derivedKeys(target);
-  // Earlier versions have noted its place.
-  const namesIn = (content?: FormContent) => withShownAgain(content?.rowNames, source.repeaters);
-  const row = pluck && namedPath(namesIn(earlier[0]?.content), pluck);
-  const merge = (contents: (FormContent | undefined)[], known?: Pick<MergeInput, "groups" | "samples">) => {
-    const path = row && placedPath(namesIn(contents[0]), row);
+  const namesIn = (origin?: Form) => withShownAgain(origin?.content.rowNames, source.repeaters);
+  // Earlier servers have noted its place.
+  const row = pluck && namedPath(namesIn(earlier[0]), pluck);
+  const merge = (forms: (Form | undefined)[], known: KnownPlaces) => {
+    const path = row && placedPath(namesIn(forms[0]), row);
     if (row && !path) return undefined;
     // The relation goes by other rows now.
-    const { pluckKey } = relation;
-    if (pluckKey && pluckKey !== partOf(path ?? "")) return undefined;
-    const mapKey = keyMapper(relation, target, path);
+    if (lasting.pluckKey && lasting.pluckKey !== partOf(path ?? "")) return undefined;
+    const making = new Making(source, target, { ...lasting, rules }, { pluck: path });
     const staysBehind = (key: string) => {
-      const targetKey = mapKey(key) ?? "";
+      const targetKey = making.mapKey(key) ?? "";
       return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
     };
-    const forms = contents.map((content, place) => {
-      const origin = origins[place];
-      return content && origin && { ...origin, content };
-    });
     // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
-    const keepsHidden = !known?.samples;
-    const isMadeOfAll = madeOfAll({ relation, target }, mapKey);
-    const making = { origin: source, target, mapKey, isMadeOfAll, pluck: path, keepsHidden };
-    const sources = shownContents(forms, making, form.content).map(
-      (content) => content && mix(firstContents(content), nothing, staysBehind),
-    );
-    const merged = mergeForms({ sources, origin: source, relation, target, pluck: path, ...known });
-    return takesPlace ? merged : withoutFilledIn(merged, relation, target);
+    const keepsHidden = !known.samples;
+    const contents = shownContents(forms, { ...making, keepsHidden }, form.content);
+    const sources = contents.map((content) => content && mix(firstContents(content), nothing, staysBehind));
+    return mergeForms(sources, making, known);
   };
-  const before = merge(
-    earlier.map((version) => version?.content),
-    kept && { groups: kept.groups, samples: kept.samples },
-  );
-  const after = merge(
-    origins.map((origin) => origin?.content),
-    before && { groups: before.groups, samples: before.samples },
-  );
-  if (!before || !after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
+  const before = merge(earlier, kept ?? {});
+  const after = before && merge(origins, before);
+  if (!after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   // Earlier servers went by the row's place, where another one can stand by now.
   if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
-  const places = Object.entries(unnamed).flatMap(([part, rows]) =>
-    rows.map((name, place) => [`${part}.${name}`, nameOfPlace(place)] as const),
-  );
-  // Where no list is given, each place would have a row.
-  const noRows = Object.fromEntries(Object.keys(unnamed).map((part) => [part, []]));
-  const named = <T extends Values>(values: T): T => {
-    return { ...values, rowNames: renameRows({ ...noRows, ...values.rowNames }, new Map(places)) };
-  };
+  const named = namedAfterPlaces(unnamed);
   const { data, files, rowNames } = before;
   // An earlier server hasn't kept what it has put into a document.
   const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
   const rows = { pluck: row, unnamed };
   const { groups, samples } = after;
   return { target, given, before: named(before), after: named(after), groups, samples, rules, rows };
+}
+
+/** Calls rows as a document does that has some after their places. */
+function namedAfterPlaces(unnamed: RowNames) {
+  const places = Object.entries(unnamed).flatMap(([part, rows]) =>
+    rows.map((name, place) => [`${part}.${name}`, nameOfPlace(place)] as const),
+  );
+  // Where no list is given, each place would have a row.
+  const noRows = Object.fromEntries(Object.keys(unnamed).map((part) => [part, []]));
+  return <T extends Values>(values: T): T => {
+    return { ...values, rowNames: renameRows({ ...noRows, ...values.rowNames }, new Map(places)) };
+  };
 }
 
 /** Whether a document has values as others have them, as far as it has them. */

@@ -2,16 +2,16 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { filledIn } from "../contents/filledIn.ts";
-import { keyMapper, mergeForms, partsIn } from "../contents/mergeForms.ts";
+import { Making } from "../contents/Making.ts";
+import { mergeForms, outerPart } from "../contents/mergeForms.ts";
 import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
-import { withoutFilledIn } from "../contents/withoutFilledIn.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -77,11 +77,9 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     calculated,
     proposedNames,
   }: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
-  const takesPlace = isReplacing && sources.length === 1;
-  const wanted = { origin, relation, target, pluck, takesPlace, samples: {} };
+  const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
   const readers = { partnerIds, begunWith, succession };
-  const { contents, merged: all, givesWay } = mergeFor(access, sources, wanted, readers);
-  const merged = isReplacing ? all : withoutFilledIn(all, relation, target);
+  const { contents, merged, givesWay } = mergeFor(access, sources, making, readers);
   const tags = givesWay ? Object.keys(succession?.taggedBy ?? {}) : [];
   if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
     throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
@@ -91,7 +89,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     defaultDataSetName ?? valuesOf(access, sources[0], pluck)(relation.defaultDataSetKey ?? "")[0],
   );
   const defaults = withPresentItems(proposed, target.keyMap, (listId) => store.lists.get(listId));
-  const endOf = detailEnds(target.keyMap);
+  const { mapKey, endOf, schema } = making;
   const restriction = access.restrictionUnder(target.templateId, tags);
   // What is locked in a document stays as it is in the one that takes its place.
   const prefilled = {
@@ -100,7 +98,11 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   };
   const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
   const { files, rowNames, groups, samples } = merged;
-  const copied = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
+  const copied = withEntries(
+    withoutRowsOf(merged, defaults, (key) => outerPart(key, schema)),
+    merged,
+    endOf,
+  );
   const company = partnerAs(store, caller, target.tenantId);
   const beginning = { user: caller.user, company, parentIds };
   const filled = goesOn ? [] : filledIn({ data: copied, files, begunWith }, target, beginning);
@@ -108,7 +110,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
   // With what stays behind: results that follow from it are others now.
   const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
-  const first = isWhole ? merged : mergeForms({ ...wanted, sources: [firstContents(sources[0].content)] });
+  const first = isWhole ? merged : mergeForms([firstContents(sources[0].content)], making);
   const now = new Date(clock.now()).toISOString();
   const begun: FormContent = {
     templateId: target.templateId,
@@ -129,7 +131,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   };
   const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
   const attachments = place.attachmentsFor(begun, { groups });
-  const mapKey = keyMapper(relation, target, pluck);
   const attached = isReplacing
     ? []
     : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));

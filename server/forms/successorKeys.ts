@@ -1,4 +1,4 @@
-import { keyMapper } from "../contents/mergeForms.ts";
+import { keyMapper } from "../contents/Making.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import type { Store } from "../store/openStore.ts";
 import { noRelation } from "../templates/noRelation.ts";
@@ -27,6 +27,7 @@ export function successorKeys(
       ? origin?.mergeTemplates.find((each) => each.targetId === targetId)
       : origin?.mergeSettings;
     const relation = then ?? present;
-    return relation && target ? keyMapper(withDefaults(relation, noRelation), target) : (key) => key;
+    if (!relation || !target) return (key) => key;
+    return keyMapper(withDefaults(relation, noRelation), target, { takesPlace: true });
   };
 }

@@ -154,7 +154,14 @@ test("what a document has filled in by itself stays, whatever its origin has the
   await relate({ templateId });
   const origin = await create({ lot: 1 });
   const [{ formId }] = (await makeFrom(origin)).forms;
-  for (const [lot, note] of ["origin@vexo.example", "other@vexo.example", ""].entries()) {
+  for (const [lot, note] of [
+    "origin@vexo.example",
+    "other@vexo.example",
+    "",
+    "late@vexo.example",
+  ].entries()) {
+    // Also when later documents take the place of their origins.
+    if (lot === 3) await relate({ templateId, action: Const.MERGE_ACTION_REPLACE });
     await edit(origin, { lot, note });
     expect(await valuesOf(formId)).toEqual({ lot, note: "admin@vexo.example" });
   }
