@@ -1,20 +1,13 @@
 import type { FormContent, LocationMarker } from "./FormContent.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 
-type Values = Pick<FormContent, "data" | "files" | "locationMarkers">;
-
-export const nothing: Values = { data: [], files: [] };
-
-/** The content, with the values, files and places of the other one under the keys that are taken. */
-export function mix(content: FormContent, other: Values, isTaken: (key: string) => boolean): FormContent {
+/** The content without the values, files and places under some keys. */
+export function without(content: FormContent, isTaken: (key: string) => boolean): FormContent {
   return {
     ...content,
-    data: [...content.data.filter(({ k }) => !isTaken(k)), ...other.data.filter(({ k }) => isTaken(k))],
-    files: [
-      ...content.files.filter(({ key }) => !isTaken(key)),
-      ...other.files.filter(({ key }) => isTaken(key)),
-    ],
-    locationMarkers: mixedMarkers(content, other, isTaken),
+    data: content.data.filter(({ k }) => !isTaken(k)),
+    files: content.files.filter(({ key }) => !isTaken(key)),
+    locationMarkers: mixedMarkers(content, {}, isTaken),
   };
 }
 

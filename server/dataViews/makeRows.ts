@@ -4,8 +4,8 @@ import { nestFlatData, splitFlatData } from "../../src/base/values/expandFlatDat
 import { memoize } from "../../src/base/values/memoize.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Form } from "../forms/Form.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
 import { FormMemory } from "../forms/FormMemory.ts";
-import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import { filteredRowsOf } from "../forms/readFiltered.ts";
 import { Caller, type SentCaller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
@@ -104,16 +104,14 @@ function nameOf({ view, caller, fields, filters, sorting }: RowsOrder, store: St
 
 /** A document has one row. Sorted or filtered by what its lists hold, each of their lines has one. */
 function rowMaker({ view, caller, filters, sorting }: RowsOrder, store: Store): (form: Form) => Item[] {
-  const reader = Caller.from(caller);
+  const access = new FormAccess(store, Caller.from(caller));
   const projection = new Projection(store, view);
   const inline = projection.inlineFields;
   const isByLine = [...filters, ...sorting].some(
     ({ field }) => field.includes(".") && !inline.includes(field),
   );
   return (form) => {
-    const { templateId, tags: tagIds } = form.content;
-    const restriction = RestrictedValues.for(store.templates.get(templateId), reader, tagIds);
-    const row = projection.rowOf(form, restriction, (fileId) => signedAddress({ fileId }));
+    const row = projection.rowOf(form, access.restrictionOf(form), (fileId) => signedAddress({ fileId }));
     return isByLine ? splitFlatData(row, inline) : [row];
   };
 }

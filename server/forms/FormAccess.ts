@@ -12,6 +12,7 @@ import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { removableTags } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
@@ -134,7 +135,8 @@ export class FormAccess {
 
   /** What a document of this template with these tags keeps from the caller. */
   restrictionUnder(templateId: string, tags: string[]): RestrictedValues {
-    return RestrictedValues.for(this.store.templates.get(templateId), this.caller, tags);
+    const template = this.store.templates.get(templateId);
+    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, tags));
   }
 
   /**

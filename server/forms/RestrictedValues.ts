@@ -7,20 +7,16 @@ import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { PageFields, withNeededOpen } from "../../src/base/templates/PageFields.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { fieldsOfMarkers, markersOf } from "../contents/locationOf.ts";
-import { mix, nothing } from "../contents/mix.ts";
-import type { Caller } from "../session/Caller.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
+import { mixedMarkers, without } from "../contents/mix.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Attachment } from "./Form.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
-
-/** A stored restriction belongs to one state of one template. */
-const known = new WeakMap<Template, WeakMap<AccessRestriction, RestrictedValues>>();
 
 /**
  * The values that an access restriction hides or locks, as far as a device can do without them: never those of the fields
@@ -28,6 +24,11 @@ const known = new WeakMap<Template, WeakMap<AccessRestriction, RestrictedValues>
  */
 export class RestrictedValues {
   static readonly #none = new RestrictedValues(PageFields.of({}), new Map(), new Map(), new RowSchema({}));
+
+  /** A stored restriction belongs to one state of one template. */
+  static readonly #under = onceFor((template: Template) =>
+    onceFor((restriction: AccessRestriction) => RestrictedValues.#make(template, restriction)),
+  );
 
   /** Devices need what lies in rows, but for what was taken out. Chosen items go with their field. */
   readonly #inRows = memoize((plainKey) => {
@@ -46,20 +47,11 @@ export class RestrictedValues {
     readonly hidesTheRest = false,
   ) {}
 
-  /** What a document of this template with these tags keeps from a caller. */
-  static for(template: Template | undefined, caller: Caller, tags: string[]): RestrictedValues {
-    return RestrictedValues.of(template, template && restrictionFor(template, caller, tags));
-  }
-
   static of(
     template: Template | undefined,
     restriction: AccessRestriction | null | undefined,
   ): RestrictedValues {
-    if (!template || !restriction) return RestrictedValues.#none;
-    const made = known.get(template) ?? new WeakMap<AccessRestriction, RestrictedValues>();
-    const values = made.get(restriction) ?? RestrictedValues.#make(template, restriction);
-    known.set(template, made.set(restriction, values));
-    return values;
+    return template && restriction ? RestrictedValues.#under(template)(restriction) : RestrictedValues.#none;
   }
 
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
@@ -102,31 +94,21 @@ export class RestrictedValues {
 
   hiddenKeysOf(content: FormContent): string[] {
     if (this.levels.size === 0) return [];
-    const { data, files } = content;
-    const keys = [
-      ...data.map(({ k }) => k),
-      ...files.map(({ key }) => key),
-      ...fieldsOfMarkers(markersOf(content)),
-    ];
+    const keys = [...keysIn(content), ...fieldsOfMarkers(markersOf(content))];
     return keys.filter((key) => this.isHidden(key));
-  }
-
-  /** The content without all that the caller is given. */
-  hiddenIn(content: FormContent): FormContent {
-    return mix(content, nothing, (key) => !this.isHidden(key));
   }
 
   /** The values that people may read, where nothing has to work with the others. */
   readable(content: FormContent): FormContent {
     const read = firstContents(content);
-    return this.shownLevels.size === 0 ? read : mix(read, nothing, (key) => this.isOutOfSight(key));
+    return this.shownLevels.size === 0 ? read : without(read, (key) => this.isOutOfSight(key));
   }
 
   /** What a device gets. Where values in rows are kept back, it learns the names of the rows, to send them back with. */
   conceal(content: FormContent): FormContent {
     if (this.levels.size === 0) return content;
     const isHidden = (key: string) => this.isHidden(key);
-    const shown = mix(content, nothing, isHidden);
+    const shown = without(content, isHidden);
     const { rowNames = {} } = content;
     const isWhole =
       !keysIn(content).some((key) => isInRow(key) && isHidden(key)) &&
@@ -193,10 +175,15 @@ export function withWithheld(
   const missing = new Set(withheld.map(removeKeyIndices));
   for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
   const isKept = (key: string) => missing.has(removeKeyIndices(key)) || isClosed(key);
-  const whole = mix(sent, { ...nothing, locationMarkers: before.locationMarkers }, isKept);
+  const own = without(sent, isKept);
   const [from, to] = [before, sent].map((content) => new DocumentRows(content, schema));
   const { data, files } = from.valuesIn(to, isKept);
-  return { ...whole, data: [...whole.data, ...data], files: [...whole.files, ...files] };
+  return {
+    ...own,
+    data: [...own.data, ...data],
+    files: [...own.files, ...files],
+    locationMarkers: mixedMarkers(sent, before, isKept),
+  };
 }
 
 function keysIn({ data, files }: FormContent): string[] {

@@ -7,7 +7,12 @@ import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { tagSetters } from "../templates/authorizedTags.ts";
-import { canBeLifted, restrictionFor, restrictionForAll } from "../templates/restrictionFor.ts";
+import {
+  canBeLifted,
+  restrictionFor,
+  restrictionForAll,
+  restrictionsOf,
+} from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -60,7 +65,7 @@ export function sightsAt(
   made: Made,
 ): Sight[] {
   const source = store.templates.get(origins[0].content.templateId);
-  if (!source || !companies.length || !isRestricted(source)) return [];
+  if (!source || !companies.length || !restrictionsOf(source).length) return [];
   const readers = store.users
     .where(({ del }) => !del)
     .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
@@ -135,9 +140,4 @@ export function filledKeys(content: FormContent): string[] {
     ...content.files.map(({ key }) => key),
     ...fieldsOfMarkers(markersOf(content)),
   ];
-}
-
-function isRestricted({ accessRestriction, syncSettings, formerSyncSettings = [] }: Template): boolean {
-  const settings = [{ accessRestriction }, ...syncSettings, ...formerSyncSettings];
-  return settings.some((setting) => setting.accessRestriction);
 }

@@ -7,7 +7,7 @@ import { derivedIn } from "../contents/joinContents.ts";
 import { markersOf } from "../contents/locationOf.ts";
 import type { KeyMapper, Making } from "../contents/Making.ts";
 import { mergeForms } from "../contents/mergeForms.ts";
-import { mix, nothing } from "../contents/mix.ts";
+import { without } from "../contents/mix.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";
@@ -51,7 +51,7 @@ export function mergeFor(
   }
   const staysBehind = revealed([]);
   const contents = shown(false)
-    .map((content, place) => mix(access.shown(sources[place], content), nothing, staysBehind))
+    .map((content, place) => without(access.shown(sources[place], content), staysBehind))
     .map(firstContents);
   return { contents, merged: mergeForms(contents, making), givesWay: false };
 }

@@ -1,7 +1,7 @@
 import { Const } from "../../src/base/reference/Const.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { keyMapper } from "../contents/Making.ts";
-import { mix, nothing } from "../contents/mix.ts";
+import { without } from "../contents/mix.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { Form } from "./Form.ts";
@@ -32,5 +32,5 @@ function copiedFrom(source: Form, target: Form, { store, caller }: FormAccess): 
   const mapKey = keyMapper(withDefaults(relation, noRelation), to);
   const others = companiesOf(target).filter((tenantId) => tenantId !== caller.tenantId);
   const sights = sightsAt(store, others, [source], target.content);
-  return mix(source.content, nothing, (key) => comesToLight(sights, key, mapKey(key)));
+  return without(source.content, (key) => comesToLight(sights, key, mapKey(key)));
 }

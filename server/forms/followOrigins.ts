@@ -17,7 +17,7 @@ import type { FormContent } from "../contents/FormContent.ts";
 import { changedFields, joinContents, type States } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
-import { mix, nothing } from "../contents/mix.ts";
+import { without } from "../contents/mix.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -286,7 +286,7 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
     const keepsHidden = !known.samples;
     const contents = shownContents(forms, { ...making, keepsHidden }, form.content);
-    const sources = contents.map((content) => content && mix(firstContents(content), nothing, staysBehind));
+    const sources = contents.map((content) => content && without(firstContents(content), staysBehind));
     return mergeForms(sources, making, known);
   };
   const before = merge(earlier, kept ?? {});

@@ -89,7 +89,8 @@ export function hidingTags(template: Template): string[] {
     .flatMap((restriction) => tagCondition(restriction).wanted);
 }
 
-function restrictionsOf({
+/** All that a template has, for somebody in its own company or at a partner, now or before. */
+export function restrictionsOf({
   accessRestriction,
   syncSettings,
   formerSyncSettings = [],
