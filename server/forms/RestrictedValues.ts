@@ -66,6 +66,11 @@ export class RestrictedValues {
     return new RestrictedValues(fields, levels, shownLevels, new RowSchema(template), hidesTheRest);
   }
 
+  /** Whether it does more than lock fields. */
+  get hidesAny(): boolean {
+    return this.hidesTheRest || [...this.shownLevels.values()].includes(HIDDEN);
+  }
+
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
   isOutOfSight(key: string): boolean {
     if (this.shownLevels.size === 0) return false;

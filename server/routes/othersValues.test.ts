@@ -119,6 +119,14 @@ test("a tag that hides values is pushed out neither by another one of its group,
   await admin.put(`tag/${confidential}`, { clearOnEdit: true });
   await inspector.put(`form/${formId}`, { ...sent, title: "Edited" });
   expect(await valuesFor(inspector, formId)).toEqual([]);
+  // Who may not change a page doesn't see it.
+  const lockedPage = { xtype: "page", itemId: "_prices", items: [{ xtype: "textfield", key: "price" }] };
+  const byPage = { tagIds: [confidential], keys: ["_prices"], keyRestrictions: [] };
+  const behindPage = await newDocument(await newTemplate(byPage, { pages: [lockedPage] }), {
+    tags: [confidential],
+  });
+  await inspector.put(`form/${behindPage}`, (await inspector.get(`form/${behindPage}?applyLock=true`)).json);
+  expect(await valuesFor(inspector, behindPage)).toEqual([]);
   const keyRestrictions = [{ key: "price", type: 1 }];
   const locked = await newDocument(await newTemplate({ tagIds: [confidential], keyRestrictions }), {
     tags: [confidential],

@@ -1,5 +1,5 @@
-import { HIDDEN } from "../../src/base/templates/AccessRestriction.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Tenant } from "../store/records.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
@@ -80,13 +80,8 @@ export function restrictingTags(template: Template): string[] {
 
 /** Those of them that hide anything; others only lock it. */
 export function hidingTags(template: Template): string[] {
-  const hides = ({ defaultKeyRestrictionType, keyRestrictions = [] }: AccessRestriction) =>
-    [defaultKeyRestrictionType, ...keyRestrictions.map(({ type }) => type)].some(
-      (type) => Number(type) === HIDDEN,
-    );
-  return restrictionsOf(template)
-    .filter(hides)
-    .flatMap((restriction) => tagCondition(restriction).wanted);
+  const hiding = restrictionsOf(template).filter((each) => RestrictedValues.of(template, each).hidesAny);
+  return hiding.flatMap((restriction) => tagCondition(restriction).wanted);
 }
 
 /** All that a template has, for somebody in its own company or at a partner, now or before. */
