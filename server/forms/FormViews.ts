@@ -34,8 +34,10 @@ export class FormViews {
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
     const content = this.access.shown(form, copyWith(form.content, { data: [] }));
-    const { data, files, rowNames, locationMarkers, proposedNames, calculated, keptHidden, ...summary } =
-      this.#describe(form, content);
+    const { data, files, rowNames, locationMarkers, proposedNames, calculated, ...summary } = this.#describe(
+      form,
+      content,
+    );
     return summary;
   }
 

@@ -64,7 +64,7 @@ const optional = {
   replaceFormIds: texts,
   begunWith: text,
   calculated: list(dataKey, { maxItems: MOST_VALUES }),
-  keptHidden: list(dataKey, { maxItems: MOST_VALUES }),
+  clearedBy: text,
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,

@@ -330,7 +330,9 @@ test("who edits a document by an older template brings no results of former form
   ];
   for (const { templateChange, ...entry } of edits)
     await admin.put(path, { ...taken, data: [...begun.data, entry], templateChange });
-  expect((await admin.get(path)).json.data).toContainEqual({ k: "verdict", v: "Good" });
+  const joined = (await admin.get(path)).json;
+  expect(joined.data).toContainEqual({ k: "verdict", v: "Good" });
+  expect(joined.clearedBy, "what later designs hide isn't cleared").toBe(taken.lastChange);
 });
 
 test("roles and grants decide who may do what", async () => {

@@ -25,6 +25,8 @@ const MOST_ROUNDS = 100;
 export class ExitCheck {
   /** The check has found hidden data that are to be removed when the form is left. */
   #clearsHidden = false;
+  /** Of what is to be cleared when hidden, nothing stays: neither what a newer design has hidden, nor what its user may not see. */
+  #clearsAll = false;
   /** The state of the document in which the user was warned. */
   #warnedAt: number | undefined;
 
@@ -57,20 +59,18 @@ export class ExitCheck {
   noteHiddenByDesign(): () => void {
     const { document, template } = this.form;
     const isBegunHere = document.phantom || document.dirty;
-    const knownDesign = isBegunHere ? document.templateChange : document.lastChange;
+    const knownDesign = isBegunHere ? document.templateChange : document.clearedBy || document.lastChange;
     const isNewer = knownDesign ? knownDesign < (template.lastChange ?? "") : false;
-    const isNoted = !isNewer && (isBegunHere || !document.keptHidden.length);
-    const kept = new Set(document.keptHidden);
-    return () => isNoted || this.#noteHidden((name) => isNewer || kept.has(name));
+    return () => isNewer && this.#noteHidden();
   }
 
-  #noteHidden(isKept: (name: string) => boolean): void {
+  #noteHidden(): void {
     const { document, template } = this.form;
     const { data, files, rowNames, begunWith, calculated, attachments } = document;
     const content = { data, files, rowNames, begunWith, calculated };
     const isHidden = new HidingRules(template, true).hiddenIn({ content, attachments });
     const nameOf = lastingKeys(document, template);
-    const hidden = [...this.#contents].filter(([key]) => isKept(nameOf(key)) && isHidden(key));
+    const hidden = [...this.#contents].filter(([key]) => isHidden(key));
     document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
   }
 
@@ -83,6 +83,7 @@ export class ExitCheck {
   /** The user stays in the form: nothing is to be removed. */
   forget(): void {
     this.#clearsHidden = false;
+    this.#clearsAll = false;
   }
 
   /**
@@ -90,11 +91,13 @@ export class ExitCheck {
    * document stays as valid as the check found it.
    */
   clearHiddenData(): void {
-    if (!this.#clearsHidden) return;
-    const { document } = this.form;
-    const { valid } = document;
-    for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
-    document.set({ valid, title: titleOf(this.form) });
+    const { document, template } = this.form;
+    if (this.#clearsHidden) {
+      const { valid } = document;
+      for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
+      document.set({ valid, title: titleOf(this.form) });
+    }
+    if (this.#clearsAll) document.set({ clearedBy: template.lastChange });
     this.forget();
   }
 
@@ -104,11 +107,14 @@ export class ExitCheck {
 
   #checkPages(): Fault | undefined {
     let first: Fault | undefined;
+    this.#clearsAll = true;
     for (const page of this.#pages) {
       const { validate, hidden } = page.getRelevantComponentsByState();
       const invalid = validate.filter((component) => !this.#isBeyondUser(component) && !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
       if (hidden.some((component) => this.#isToClear(component))) this.#clearsHidden = true;
+      if (hidden.some((component) => component.get("clearHiddenData") && this.form.isRestricted(component)))
+        this.#clearsAll = false;
     }
     return first;
   }
@@ -133,15 +139,14 @@ export class ExitCheck {
       .filter((component) => this.#isToClear(component))
       .flatMap((component) => [component, ...answeredBy(component)])
       .map((component) => holdsValue(component, fields));
-    const { hiddenByDesign, keptHidden } = document;
+    const { hiddenByDesign } = document;
     const nameOf = lastingKeys(document, this.form.template);
     const isHidden = (dataKey: string) => tests.some((isHeld) => isHeld(dataKey));
     const contents = [...this.#contents].filter(([key]) => isHidden(key));
     const gone = new Set(
       contents.flatMap(([key, held]) => (hiddenByDesign[nameOf(key)] === held ? [] : key)),
     );
-    const kept = contents.flatMap(([key]) => (gone.has(key) ? [] : nameOf(key)));
-    if (kept.length) document.set({ keptHidden: [...new Set([...keptHidden, ...kept])] });
+    if (gone.size < contents.length) this.#clearsAll = false;
     changes.during(() => {
       for (const { k } of document.data.filter(({ k }) => gone.has(k))) values.setValue(k, null, true);
       document.removeRecords({ test: (dataKey) => gone.has(dataKey) }, true);

@@ -300,51 +300,70 @@ test("what is removed with hidden fields changes results, rules and title, which
   expect([valuesOf(document), document.title, document.valid]).toEqual([stays, "free ", true]);
 });
 
-test.each([
-  ["a newer design hides it", "2026-02-01", [], "Open seams"],
-  ["a newer design had hidden it before", "2025-12-01", [], "Open seams", ["reason"]],
-  ["its user has hidden it, after changing it", "2026-02-01", ["Refused", "Stains", "Accepted"], null],
-  ["it was hidden before", "2025-12-01", [], null],
-])(
-  "a value that is to be cleared when hidden: %s",
-  async (_, lastChange, typed, left, keptHidden: string[] = []) => {
-    const fields = [
-      { xtype: "textfield", key: "result" },
-      { xtype: "textfield", key: "verdict" },
-      {
-        xtype: "container",
-        hidden: true,
-        items: [{ xtype: "textfield", key: "former", clearHiddenData: true }],
-      },
-      { xtype: "textfield", key: "reason", clearHiddenData: true },
-      // To open the document changes it: this button had another name.
-      { xtype: "radiogroup", key: "payer", items: [{ xtype: "radio", key: "buyer", keyName: "Customer" }] },
-    ] as PageComponent[];
-    const calculations = [{ display: "{verdict}", formula: "{result}" }];
-    const rule = {
-      rule: "{verdict} && {verdict} != 'Refused'",
-      fields: ["reason"],
-      config: { hidden: true },
-    };
-    const held = { result: "Rejected", reason: "Open seams", former: "A3", payer: "Buyer", buyer: true };
-    const data = Object.entries(held).map(([k, v]) => ({ k, v }));
-    const { controller, document, find } = openTestForm(fields, {
-      document: { data, keptHidden, lastChange: "2026-01-01" },
-      template: { lastChange, calculations, conditionalStyles: [rule] },
-    });
-    for (const [at, text] of typed.entries()) {
-      find<BaseField>(at === 1 ? "reason" : "result").setValue(text);
-      await clock.advance(1000);
-    }
-    controller.beforeExit();
-    const leaving = controller.reset();
+const closed = { accessRestriction: { isBlacklist: true, keyRestrictions: [{ key: "reason", type: 2 }] } };
+
+test.each<
+  [
+    string,
+    string,
+    typed: string[],
+    left: (string | null)[],
+    more?: { clearedBy?: string; accessRestriction?: object },
+  ]
+>([
+  ["a newer design hides it", "2026-02-01", [], ["Open seams", "A3"]],
+  [
+    "a newer design had hidden it before",
+    "2025-12-01",
+    [],
+    ["Open seams", "A3"],
+    { clearedBy: "2025-11-01" },
+  ],
+  [
+    "its user has hidden it, after changing it",
+    "2026-02-01",
+    ["Refused", "Stains", "Accepted"],
+    [null, "A3"],
+  ],
+  ["it was hidden before", "2025-12-01", [], [null, null]],
+  ["its user may not see it", "2025-12-01", [], ["Open seams", null], closed],
+])("a value that is to be cleared when hidden: %s", async (_, lastChange, typed, left, more = {}) => {
+  const fields = [
+    { xtype: "textfield", key: "result" },
+    { xtype: "textfield", key: "verdict" },
+    {
+      xtype: "container",
+      hidden: true,
+      items: [{ xtype: "textfield", key: "former", clearHiddenData: true }],
+    },
+    { xtype: "textfield", key: "reason", clearHiddenData: true },
+    // To open the document changes it: this button had another name.
+    { xtype: "radiogroup", key: "payer", items: [{ xtype: "radio", key: "buyer", keyName: "Customer" }] },
+  ] as PageComponent[];
+  const calculations = [{ display: "{verdict}", formula: "{result}" }];
+  const rule = {
+    rule: "{verdict} && {verdict} != 'Refused'",
+    fields: ["reason"],
+    config: { hidden: true },
+  };
+  const held = { result: "Rejected", reason: "Open seams", former: "A3", payer: "Buyer", buyer: true };
+  const data = Object.entries(held).map(([k, v]) => ({ k, v }));
+  const { controller, document, find } = openTestForm(fields, {
+    document: { data, lastChange: "2026-01-01", ...more },
+    template: { lastChange, calculations, conditionalStyles: [rule] },
+  });
+  for (const [at, text] of typed.entries()) {
+    find<BaseField>(at === 1 ? "reason" : "result").setValue(text);
     await clock.advance(1000);
-    await leaving;
-    expect(document.getValue("reason")).toBe(left);
-    expect(document.keptHidden.includes("reason")).toBe(left !== null);
-    expect(document.getValue("former")).toBe(lastChange > "2026" ? "A3" : null);
-  },
-);
+  }
+  controller.beforeExit();
+  const leaving = controller.reset();
+  await clock.advance(1000);
+  await leaving;
+  expect([document.getValue("reason"), document.getValue("former")]).toEqual(left);
+  const known = left.some(Boolean) ? more.clearedBy : lastChange;
+  expect(document.clearedBy, "what is left goes by it again").toBe(known);
+});
 
 test("results that are cleared when hidden are the same when the document is left and opened again", async () => {
   const cleared = { clearHiddenData: true };
