@@ -41,6 +41,27 @@ test.each([
   expect([refreshed.title, result]).toEqual(["Lot 3", all]);
 });
 
+test.each([
+  ["a field that repeats the changed one", "Lot {again}", { lot: 2 }, "Lot 2"],
+  ["a variable that follows from it", "Lot {next}", { lot: 2 }, "Lot 3"],
+  [
+    "an item that was chosen before its field took several",
+    "{lot} {a._-display}",
+    { a: "CO", "a-display": "Cotton", lot: 2 },
+    "2 Cotton",
+  ],
+])("a title says %s", (_, titleTpl, values, title) => {
+  const template = {
+    titleTpl,
+    keyMap: ["lot", "again", "a._", "a._-display"].map((key) => ({ key })),
+    repeaters: [{ from: "lot", to: ["again"] }],
+    calculations: [{ type: "variable", display: "{next}", formula: "{lot} + 1" }],
+  } as unknown as Template;
+  const data = Object.entries(values).map(([k, v]) => ({ k, v }));
+  const content = { title: "Former", data, files: [] } as unknown as FormContent;
+  expect(refreshDerived(content, ["lot"], template).title).toBe(title);
+});
+
 test("a cell that was filled in before its column got a formula stays when another row changes", () => {
   const lines = {
     keyMap: [{ key: "lines.qty" }, { key: "lines.cost" }],
@@ -113,7 +134,7 @@ test("what is counted in the rows of a document that is made of others counts fo
     "chart.0.sizes.0.measurements.0._": 2,
   };
   const data = Object.entries({ ...rows, result: "Accepted" }).map(([k, v]) => ({ k, v }));
-  const results = withOwnResults({ data, files: [] }, { data, files: [] }, template);
+  const { data: results } = withOwnResults({ data, files: [] }, { data, files: [] }, template);
   expect(results.find(({ k }) => k === "result")?.v).toBe("Rejected");
 });
 

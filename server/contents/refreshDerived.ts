@@ -1,4 +1,4 @@
-import type { Calculations } from "../../src/base/calculation/Calculations.ts";
+import { titleOf } from "../../src/base/calculation/applyTpl.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { RowSet } from "../../src/base/calculation/RowSet.ts";
 import { isInRows, partAround } from "../../src/base/calculation/rowsOfKeys.ts";
@@ -12,13 +12,12 @@ import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
 import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import type { Template } from "../templates/Template.ts";
-import { keysOf, titleOf } from "./expandTemplate.ts";
+import { keysOf } from "./expandTemplate.ts";
 import type { FormContent } from "./FormContent.ts";
 
 const CHART_SETTING = /-(format|sampleCount)$/;
-
-const calculationsByTemplate = new WeakMap<Template, Calculations>();
 
 /** Tells the data keys whose values follow from others: the results of formulas, and what tables store beside their rows. */
 export function derivedKeys({ calculations = [], keyMap }: Template): (key: string) => boolean {
@@ -48,9 +47,12 @@ export function chartSettings(template: Template): (key: string) => boolean {
   return (key) => CHART_SETTING.test(key) && charts.has(key.replace(CHART_SETTING, ""));
 }
 
+/** A document with what follows from its values. */
+export type Results = Pick<FormContent, "data" | "calculated" | "title">;
+
 /** The data keys of what follows from these, without row indices. */
 export function resultsOf(changed: readonly string[], template: Template): string[] {
-  return changed.length ? [...calculationsOf(template).keysFollowingFrom(changed).keys()] : [];
+  return changed.length ? [...derivationIn(template).calculations.keysFollowingFrom(changed).keys()] : [];
 }
 
 /**
@@ -61,15 +63,13 @@ export function withResults(
   document: DocumentContent & CalculatedDocument,
   template: Template,
   changed?: readonly string[],
-): Pick<ClosedForm, "data" | "calculated"> {
-  const targets = changed && [...changed, ...resultsOf(changed, template)];
-  const { data, calculated } = renewResults(document, targets && new Set(targets), template);
-  return { data, calculated };
+): Results {
+  return renewResults(document, template, changed && new Set([...changed, ...resultsOf(changed, template)]));
 }
 
 /**
- * The values of a document that is made of others. What the first of these has had alone, and with all that stays behind, follows
- * from other values now, as the totals of its tables do.
+ * A document that is made of others. What the first of these has had alone, and with all that stays behind, follows from other
+ * values now, as the totals of its tables do.
  * @param behind the fields whose attachments stay behind
  */
 export function withOwnResults(
@@ -77,7 +77,7 @@ export function withOwnResults(
   first: Pick<DocumentContent, "data" | "files">,
   template: Template,
   behind: readonly string[] = [],
-): DataEntry[] {
+): Results {
   const data = withRowsCounted(made, template);
   const before = firstByKey(first.data);
   const there = new Set([...data.map(({ k }) => k), ...made.files.map(({ key }) => key)]);
@@ -86,17 +86,8 @@ export function withOwnResults(
     ...[...before.keys(), ...first.files.map(({ key }) => key)].filter((key) => !there.has(key)),
     ...behind,
   ];
-  const following = calculationsOf(template).keysFollowingFrom(changed);
-  return renewResults({ ...made, data: withoutFollowing(data, following) }, following, template).data;
-}
-
-/** Values without those that follow from others, as far as these have changed. */
-function withoutFollowing(
-  data: readonly DataEntry[],
-  following: ReadonlyMap<string, RowSet>,
-  kept: ReadonlySet<string> = new Set(),
-): DataEntry[] {
-  return data.filter(({ k }) => kept.has(removeKeyIndices(k)) || !isAmong(following, k));
+  const following = derivationIn(template).calculations.keysFollowingFrom(changed);
+  return withResults({ ...made, data: data.filter(({ k }) => !isAmong(following, k)) }, template);
 }
 
 function isAmong(following: ReadonlyMap<string, RowSet>, dataKey: string): boolean {
@@ -121,32 +112,22 @@ export function refreshDerived(
   attachments?: DocumentContent["attachments"],
   source?: Source,
 ): FormContent {
+  const { calculations, totals, open, inTitle } = derivationIn(template);
   const touched = withBesideRows(changed, content);
-  const following = calculationsOf(template).keysFollowingFrom(touched);
-  const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const fresh = [
-    ...withoutFollowing(content.data, following, totals),
-    ...(source ? openResultsFrom(source, content, template) : []).filter(({ k }) => isAmong(following, k)),
-  ];
-  const { data, calculated } = renewResults({ ...content, data: fresh, attachments }, following, template);
-
+  const following = calculations.keysFollowingFrom(touched);
+  const stays = ({ k }: DataEntry) => totals.has(removeKeyIndices(k)) || !isAmong(following, k);
+  const data = content.data.filter(stays);
+  if (source && open.size) {
+    const others = calculations.keysFollowingFrom(withBesideRows(source.changed(), content));
+    const isOpen = (key: string) => isIn(open, key) && !totals.has(key);
+    const comes = (key: string) =>
+      isOpen(removeKeyIndices(key)) && isAmong(following, key) && !isAmong(others, key);
+    data.push(...source.data.filter(({ k }) => comes(k)));
+  }
+  const results = renewResults({ ...content, data, attachments }, template, following);
   const dependent = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
-  const isOther = keysOf(template.titleTpl ?? "").some((key) =>
-    isIn(dependent, removeKeyIndices(key.trim())),
-  );
-  return { ...content, data, calculated, title: isOther ? titleOf(template, data) : content.title };
-}
-
-/** The results that only an open document can have, where all that they follow from is as in their source. */
-function openResultsFrom(source: Source, content: FormContent, template: Template): DataEntry[] {
-  const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
-  const open = new Set([...openResults(template)].filter((key) => !totals.has(key)));
-  if (!open.size) return [];
-  const changed = withBesideRows(source.changed(), content);
-  const others = calculationsOf(template).keysFollowingFrom(changed);
-  return withoutFollowing(source.data, others).filter(({ k }) =>
-    open.has(fieldOf(removeKeyIndices(k), open)),
-  );
+  const isOther = inTitle.some((key) => isIn(dependent, key));
+  return { ...content, ...results, title: isOther ? results.title : content.title };
 }
 
 /** With the keys of what tables store beside their rows, where these have changed. */
@@ -158,33 +139,33 @@ function withBesideRows(changed: readonly string[], { data }: FormContent): stri
 /** A document with all totals, and with the results of all formulas, or of those that are named. */
 function renewResults(
   document: DocumentContent & CalculatedDocument,
-  targets: Pick<ReadonlySet<string>, "has"> | undefined,
   template: Template,
-): ClosedForm {
-  const left = openResults(template);
-  const isRenewed = (target: string) => targets?.has(target) !== false && !left.has(target);
-  return new ClosedForm(document, template, "screen", isRenewed);
+  targets?: Pick<ReadonlySet<string>, "has">,
+): Results {
+  const { open } = derivationIn(template);
+  const isRenewed = (target: string) => targets?.has(target) !== false && !open.has(target);
+  const { data, calculated, inputs } = new ClosedForm(document, template, "screen", isRenewed);
+  return { data, calculated, title: titleOf({ inputs, template }).trim() || template.name };
 }
 
 /** What follows from what in a template's documents. */
-function calculationsOf(template: Template): Calculations {
-  const known = calculationsByTemplate.get(template);
-  if (known) return known;
-  const { calculations } = new ClosedForm({ data: [], files: [] }, template, "screen", () => true);
-  calculationsByTemplate.set(template, calculations);
-  return calculations;
-}
-
-/**
- * The results that only an open document can have, with all that follow from them: they read the user's day, or choose an
- * item of a list. Until somebody edits the document, none is better than a wrong one.
- */
-function openResults(template: Template): ReadonlySet<string> {
-  const calculations = calculationsOf(template);
+const derivationIn = onceFor((template: Template) => {
+  const { calculations, repeaters } = new ClosedForm({ data: [], files: [] }, template, "screen", () => true);
   const keys = new Set(template.keyMap.map(({ key }) => key));
-  const open = calculations.formulas.filter(
-    ({ target, readsToday }) => readsToday || keys.has(`${target}-display`),
-  );
-  const found = open.map(({ target }) => target);
-  return new Set([...found, ...calculations.keysFollowingFrom(found).keys()]);
-}
+  const totals = new Set(totalsOf(template.keyMap).map(({ key }) => key));
+  const found = calculations.formulas
+    .filter(({ target, readsToday }) => readsToday || keys.has(`${target}-display`))
+    .map(({ target }) => target);
+  const named = keysOf(template.titleTpl ?? "").map((key) => removeKeyIndices(key.trim()));
+  return {
+    calculations,
+    totals,
+    /**
+     * The results that only an open document can have, with all that follow from them: they read the user's day, or choose an
+     * item of a list. Until somebody edits the document, none is better than a wrong one.
+     */
+    open: new Set([...found, ...calculations.keysFollowingFrom(found).keys()]),
+    /** The fields whose values its title says. */
+    inTitle: named.map((key) => repeaters.sourceOf(key) ?? key),
+  };
+});

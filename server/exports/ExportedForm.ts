@@ -1,3 +1,4 @@
+import { applyTpl } from "../../src/base/calculation/applyTpl.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
@@ -6,7 +7,6 @@ import { pagesOf, templateFilesOf } from "../../src/base/templates/formerSetting
 import { itemsByValue } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { fillPattern } from "../contents/expandTemplate.ts";
 import type { FileRef } from "../contents/FormContent.ts";
 import { type NameItem, readableValues } from "../contents/readableValues.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
@@ -56,10 +56,8 @@ export class ExportedForm {
   get fileName(): string {
     const { fileTpl, name } = this.template;
     const { title } = this.form.content;
-    return (
-      (fileTpl && fillPattern(fileTpl, this.#content.data, this.template).trim()) ||
-      (title ? `${name}_${title}` : name)
-    );
+    const own = fileTpl && applyTpl(new ClosedForm(this.#content, this.template), fileTpl);
+    return (own || "").trim() || (title ? `${name}_${title}` : name);
   }
 
   /** Finds what is seen on the pages, on the screen or on paper. */

@@ -6,12 +6,11 @@ import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.t
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { filledIn } from "../contents/filledIn.ts";
 import { Making } from "../contents/Making.ts";
 import { mergeForms, outerPart } from "../contents/mergeForms.ts";
-import { withOwnResults, withResults } from "../contents/refreshDerived.ts";
+import { withOwnResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -135,14 +134,12 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     ? []
     : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
   const behind = attached.flatMap((key) => mapKey(key) ?? []);
-  const own = withOwnResults({ ...begun, attachments }, first, target, behind);
-  const results = withResults({ ...begun, data: own, attachments }, target);
+  const results = withOwnResults({ ...begun, attachments }, first, target, behind);
   const { data } = results;
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const content: FormContent = {
     ...begun,
     ...results,
-    title: titleOf(target, data),
     locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
   };
   const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;

@@ -5,7 +5,6 @@ import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withoutLostNames } from "../admin/references.ts";
 import { RowSchema } from "../contents/DocumentRows.ts";
-import { titleOf } from "../contents/expandTemplate.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { withOwnRows } from "../contents/ownRows.ts";
 import { resultsOf } from "../contents/refreshDerived.ts";
@@ -355,10 +354,10 @@ function withPresentResults(
     ...resultsOf(attached, template),
   ];
   if (!changed.length) return content;
-  const { templateId, data, files, begunWith, calculated, rowNames } = content;
+  const { data, files, begunWith, calculated, rowNames } = content;
   const document = { data, files, attachments, begunWith, calculated, rowNames };
-  const [worked] = workOut(access, { templateId, documents: [document], changed });
-  return { ...content, ...worked, title: titleOf(template, worked.data) };
+  const [worked] = workOut(access, template, { documents: [document], changed });
+  return { ...content, ...worked };
 }
 
 function passedOn(writer: FormWriter, form: Form): Form {

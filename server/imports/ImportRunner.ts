@@ -2,7 +2,6 @@ import { setImmediate } from "node:timers/promises";
 import { deserialize } from "node:v8";
 import { clock } from "../../src/base/dates/clock.ts";
 import { counted } from "../../src/base/text/counted.ts";
-import { titleOf } from "../contents/expandTemplate.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
@@ -182,9 +181,9 @@ function createAll(
     return data?.length ? { line, data } : [];
   });
   const documents = entered.map(({ data }) => ({ data, files: [], begunWith: template.lastChange }));
-  for (const [index, { data }] of workOut(access, { templateId, documents }).entries())
+  for (const [index, { data, title }] of workOut(access, template, { documents }).entries())
     unlessRefused(entered[index].line, () => {
-      writer.create(contentFrom({ templateId, title: titleOf(template, data), divs, data }));
+      writer.create(contentFrom({ templateId, title, divs, data }));
       created += 1;
     });
   return { created, notes, others, readTo: firstNumber + lines.length - 1 };

@@ -1,3 +1,4 @@
+import { titleOf } from "../base/calculation/applyTpl";
 import { ClosedForm } from "../base/calculation/ClosedForm";
 import type { DataEntry } from "../base/entries/DataEntry";
 import { deviceOwner } from "../base/page/deviceOwner";
@@ -14,7 +15,6 @@ import { FormService } from "../data/documents/FormService";
 import { Forms, formsStorage } from "../data/documents/Forms";
 import { submittedSignedOut } from "../data/documents/uploadForms";
 import { Template } from "../data/templates/Template";
-import { titleOf } from "../forms/runtime/applyTpl";
 import { UI } from "../ui/UI";
 import { adoptDocument, readDesigns } from "./adoptDocument";
 

@@ -66,7 +66,7 @@ export class FormulaInputs {
   #read(name: string, rows: RowSet): FormulaInput {
     const own = this.#readStored(name, rows);
     const field = name.endsWith(NAME) && name.slice(0, -NAME.length);
-    if (!field || this.source.calculationEngine.getDataFieldType(field) === null) return own;
+    if (!field) return own;
     const values = this.#readStored(field, rows);
     if ("value" in own) return isBlank(own.value) ? values : own;
     if ("value" in values) return own;

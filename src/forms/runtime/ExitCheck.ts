@@ -1,3 +1,4 @@
+import { titleOf } from "../../base/calculation/applyTpl";
 import { HidingRules } from "../../base/calculation/HidingRules";
 import { lastingKeys } from "../../base/entries/rowNames";
 import { PageFields } from "../../base/templates/PageFields";
@@ -10,7 +11,6 @@ import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
 import { Table } from "../controls/tables/Table";
-import { titleOf } from "./applyTpl";
 import type { OpenForm } from "./OpenForm";
 
 interface Fault {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { applyTpl } from "../../base/calculation/applyTpl";
 import { Form } from "../../data/documents/Form";
 import { Template } from "../../data/templates/Template";
-import { applyTpl } from "./applyTpl";
 import { OpenForm } from "./OpenForm";
 
 const data = {

@@ -1,3 +1,4 @@
+import { applyTpl } from "../../../base/calculation/applyTpl";
 import { namesIn } from "../../../base/calculation/namesIn";
 import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { withShownAgain } from "../../../base/entries/rowNames";
@@ -13,7 +14,6 @@ import { DynamicPanel } from "../../controls/rows/DynamicPanel";
 import { Table } from "../../controls/tables/Table";
 import { createFromOptions } from "../../newDocuments/createFromOptions";
 import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
-import { applyTpl } from "../applyTpl";
 import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";

@@ -1,14 +1,14 @@
-import { asShown } from "../../base/calculation/asShown";
-import type { DataEntry } from "../../base/entries/DataEntry";
-import { compareDataKeys, rowsAround } from "../../base/entries/dataKeys";
-import { withoutNoise } from "../../base/numbers/decimals";
-import { namesOrValues } from "../../base/templates/namesOrValues";
-import { cutTitle } from "../../base/text/longest";
-import { removeKeyIndices } from "../../base/text/strings";
-import type { OpenForm } from "./OpenForm";
+import type { DataEntry } from "../entries/DataEntry";
+import { compareDataKeys, rowsAround } from "../entries/dataKeys";
+import { withoutNoise } from "../numbers/decimals";
+import { cutTitle } from "../text/longest";
+import { removeKeyIndices } from "../text/strings";
+import { isBlank } from "../values/isEmpty";
+import { asShown } from "./asShown";
+import type { DerivingForm } from "./Derived";
 
 /** A document, open or not. */
-type Expanded = Pick<OpenForm, "inputs"> & { readonly template: Parameters<typeof asShown>[2] };
+type Expanded = Pick<DerivingForm, "inputs"> & { readonly template: Parameters<typeof asShown>[2] };
 
 interface Options {
   /** A name without a value makes the whole text useless. */
@@ -21,6 +21,8 @@ interface Options {
 
 /** {name}, {name}[, ] for all its values with what stands between them, {name}+ for the first and a count. */
 const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
+/** Letters that values bring into a text. A template can name a long value a thousand times. */
+const MOST_LETTERS = 1_000_000;
 
 /** What a document is called; nothing where its template doesn't say. */
 export function titleOf(form: Expanded & { readonly template: { readonly titleTpl?: string } }): string {
@@ -34,26 +36,30 @@ export function titleOf(form: Expanded & { readonly template: { readonly titleTp
  */
 export function applyTpl(form: Expanded, text: string, options: Options = {}): string | false {
   let isMissing = false;
+  let lettersLeft = MOST_LETTERS;
   const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
     if (name.startsWith("_")) return whole;
+    if (lettersLeft <= 0) return "";
     const stored = valuesOf(form, name, options.rowPath);
     const values = options.isKey ? stored : asShown(stored, name, form.template);
     isMissing ||= values.length === 0;
-    if (separator !== undefined) return values.join(separator);
     const others = values.length - 1;
-    return counted && others > 0 ? `${values[0]}(+${others})` : String(values[0] ?? "");
+    const single = counted && others > 0 ? `${values[0]}(+${others})` : String(values[0] ?? "");
+    const text = separator === undefined ? single : values.join(separator);
+    lettersLeft -= text.length;
+    return text;
   });
   return isMissing && options.requireAll ? false : expanded;
 }
 
 /** The values that a name has for the row, in the order of the rows; of a name outside of all rows, its one value. */
 function valuesOf({ inputs }: Expanded, name: string, rowPath: string | undefined): unknown[] {
-  const entries = namesOrValues(name, (key) => {
-    const input = inputs.valuesOf(key);
-    const found = "records" in input ? inRow(key, input.records, rowPath) : [{ k: key, v: input.value }];
-    return found.filter(({ v }) => v !== null && v !== undefined);
-  });
-  return entries.toSorted((one, other) => compareDataKeys(one.k, other.k)).map(({ v }) => withoutNoise(v));
+  const input = inputs.valuesOf(name);
+  const entries = "records" in input ? inRow(name, input.records, rowPath) : [{ k: name, v: input.value }];
+  return entries
+    .filter(({ v }) => !isBlank(v))
+    .toSorted((one, other) => compareDataKeys(one.k, other.k))
+    .map(({ v }) => withoutNoise(v));
 }
 
 /** Names from other parts of the form have no value in this row, unless there is only one to choose from. */
