@@ -52,19 +52,23 @@ export type Results = Pick<FormContent, "data" | "calculated" | "title">;
 
 /** The data keys of what follows from these, without row indices. */
 export function resultsOf(changed: readonly string[], template: Template): string[] {
-  return changed.length ? [...derivationIn(template).calculations.keysFollowingFrom(changed).keys()] : [];
+  return [...derivationIn(template).calculations.keysFollowingFrom(changed).keys()];
 }
 
 /**
  * A document with all that follows from its values, as when somebody types them.
- * @param changed the only formulas to work out, with those that follow from them
+ * @param targets the only fields whose formulas are worked out
  */
 export function withResults(
   document: DocumentContent & CalculatedDocument,
   template: Template,
-  changed?: readonly string[],
+  targets?: Iterable<string>,
 ): Results {
-  return renewResults(document, template, changed && new Set([...changed, ...resultsOf(changed, template)]));
+  const { open } = derivationIn(template);
+  const wanted = targets && new Set(targets);
+  const isRenewed = (target: string) => wanted?.has(target) !== false && !open.has(target);
+  const { data, calculated, inputs } = new ClosedForm(document, template, "screen", isRenewed);
+  return { data, calculated, title: titleOf({ inputs, template }).trim() || template.name };
 }
 
 /**
@@ -124,7 +128,7 @@ export function refreshDerived(
       isOpen(removeKeyIndices(key)) && isAmong(following, key) && !isAmong(others, key);
     data.push(...source.data.filter(({ k }) => comes(k)));
   }
-  const results = renewResults({ ...content, data, attachments }, template, following);
+  const results = withResults({ ...content, data, attachments }, template, following.keys());
   const dependent = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
   const isOther = inTitle.some((key) => isIn(dependent, key));
   return { ...content, ...results, title: isOther ? results.title : content.title };
@@ -134,18 +138,6 @@ export function refreshDerived(
 function withBesideRows(changed: readonly string[], { data }: FormContent): string[] {
   const tables = new Set(changed.flatMap((key) => rowsAround(key).map((row) => row.replace(/\.\d+\.$/, ""))));
   return [...changed, ...data.map(({ k }) => k).filter((key) => isIn(tables, key))];
-}
-
-/** A document with all totals, and with the results of all formulas, or of those that are named. */
-function renewResults(
-  document: DocumentContent & CalculatedDocument,
-  template: Template,
-  targets?: Pick<ReadonlySet<string>, "has">,
-): Results {
-  const { open } = derivationIn(template);
-  const isRenewed = (target: string) => targets?.has(target) !== false && !open.has(target);
-  const { data, calculated, inputs } = new ClosedForm(document, template, "screen", isRenewed);
-  return { data, calculated, title: titleOf({ inputs, template }).trim() || template.name };
 }
 
 /** What follows from what in a template's documents. */

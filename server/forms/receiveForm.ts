@@ -349,14 +349,12 @@ function withPresentResults(
 ): FormContent {
   const template = access.store.templates.get(content.templateId);
   if (!template || content.data.length > MOST_RENEWED) return content;
-  const changed = [
-    ...(templateChange ? formulasChangedSince(template, templateChange) : []),
-    ...resultsOf(attached, template),
-  ];
-  if (!changed.length) return content;
+  const renewed = templateChange ? formulasChangedSince(template, templateChange) : [];
+  const targets = [...renewed, ...resultsOf([...renewed, ...attached], template)];
+  if (!targets.length) return content;
   const { data, files, begunWith, calculated, rowNames } = content;
   const document = { data, files, attachments, begunWith, calculated, rowNames };
-  const [worked] = workOut(access, template, { documents: [document], changed });
+  const [worked] = workOut(access, template, { documents: [document], targets });
   return { ...content, ...worked };
 }
 

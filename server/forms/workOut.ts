@@ -11,8 +11,8 @@ const LONGEST_WORK = 10_000;
 
 interface Input {
   documents: (DocumentContent & CalculatedDocument)[];
-  /** The only formulas to work out, with those that follow from them. */
-  changed?: readonly string[];
+  /** The only fields whose formulas are worked out. */
+  targets?: readonly string[];
 }
 
 /**
@@ -32,9 +32,9 @@ export function workOut(access: FormAccess, template: Template, input: Input): R
 /** The same, in the thread. */
 export function workOutAll(
   { store }: FormAccess,
-  { templateId, documents, changed }: Input & Pick<Template, "templateId">,
+  { templateId, documents, targets }: Input & Pick<Template, "templateId">,
 ): Results[] {
   const template = store.templates.get(templateId);
   if (!template) throw new Refusal(404);
-  return documents.map((document) => withResults(document, template, changed));
+  return documents.map((document) => withResults(document, template, targets));
 }
