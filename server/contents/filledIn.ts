@@ -2,8 +2,9 @@ import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { Proposals } from "../../src/base/calculation/Proposals.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { type Beginning, fillsItselfIn, valueFilledIn } from "../../src/base/templates/valueFilledIn.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
 import type { Template } from "../templates/Template.ts";
@@ -29,17 +30,14 @@ export function filledIn(
 
 /** One more of several documents that are made alike: it has a number of its own. */
 export function withOwnNumber(content: FormContent, template: Template): FormContent {
-  const kinds = new Map(
-    walkPages(template.pages ?? [], ({ autofill, autofillPrefix = "" }, _path, _names, key) =>
-      autofill === "simpleid" || autofill === "nanoid" ? [key, { autofill, autofillPrefix }] : undefined,
-    ),
-  );
+  const isNumbered = ({ autofill }: PageComponent) => autofill === "simpleid" || autofill === "nanoid";
+  const fields = componentsByKey(template.pages, isNumbered);
   const changed = new Map(
     content.data.flatMap((entry) => {
-      const kind = entry.filledIn ? kinds.get(removeKeyIndices(entry.k)) : undefined;
-      if (!kind) return [];
-      const number = valueFilledIn(kind.autofill, "string", { parentIds: [] });
-      return [[entry, { ...entry, v: `${kind.autofillPrefix}${number}` }] as const];
+      const field = entry.filledIn ? fields.get(removeKeyIndices(entry.k)) : undefined;
+      if (!field) return [];
+      const number = valueFilledIn(field.autofill, "string", { parentIds: [] });
+      return [[entry, { ...entry, v: `${field.autofillPrefix ?? ""}${number}` }] as const];
     }),
   );
   if (!changed.size) return content;

@@ -1,6 +1,6 @@
 import { fieldName } from "../../src/base/templates/fieldName.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
+import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
 import type { Form } from "../forms/Form.ts";
@@ -70,11 +70,7 @@ export function joinEdits(
 function closingFields({ pages = [] }: Template): ReadonlyMap<string, PageComponent> {
   const closes = ({ readOnly, autofill, lockOnChange }: PageComponent) =>
     lockOnChange || (readOnly && autofill);
-  return new Map(
-    walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
-      key && closes(component) ? [key, component] : undefined,
-    ),
-  );
+  return componentsByKey(pages, closes);
 }
 
 /** All but values and files, of which lists have what both have added. */

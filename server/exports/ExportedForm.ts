@@ -42,10 +42,7 @@ export class ExportedForm {
     this.#restriction = restrictionFor(template, access.caller, tags);
     this.#attachments = visibleIn(form, access);
     this.#content = { data, files, attachments: this.#attachments };
-    const isReplaced = (file: FileRef) =>
-      files.some(({ key, property = "src" }) => key === file.key && property === (file.property ?? "src"));
-    const ofTemplate = templateFilesOf(form.content, template).filter((file) => !isReplaced(file));
-    this.#files = [...files, ...ofTemplate].filter((file) => file.fileId);
+    this.#files = [...files, ...templateFilesOf(form.content, template)].filter((file) => file.fileId);
   }
 
   get title(): string {

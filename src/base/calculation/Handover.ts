@@ -9,7 +9,6 @@ import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import { memoize } from "../values/memoize";
-import { presentValues } from "./convertedChoices";
 import { type Fields, fieldsOf, Proposals, type ProposingTemplate, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
@@ -38,7 +37,6 @@ const MOST_FIELDS = 10_000;
 export class Handover<File extends PictureFile> {
   readonly #fieldsThere: Fields;
   readonly #picturesThere: readonly File[];
-  readonly #present: ReturnType<typeof presentValues>;
   readonly #noteEnds: ReturnType<typeof drawingNotes>;
   readonly #proposals: Proposals;
   readonly #sourcesThere: Sources;
@@ -52,7 +50,6 @@ export class Handover<File extends PictureFile> {
   ) {
     this.#fieldsThere = fieldsOf(begun, to);
     this.#picturesThere = templateFilesOf(begun, to).filter(isPicture);
-    this.#present = presentValues(from.keyMap);
     this.#noteEnds = drawingNotes(from.keyMap);
     this.#proposals = new Proposals(from);
     this.#sourcesThere = new Sources(repeatersOfValues(to));
@@ -71,7 +68,7 @@ export class Handover<File extends PictureFile> {
   }
 
   /**
-   * A document whose values, and what is drawn on pictures, mean in the new one what they mean in it.
+   * A document whose values, and what is drawn on pictures, mean in the new one what they mean in it. Expects `heldValues`.
    * @param proposals those that go along: no other field repeats them
    */
   translate<C extends Content<File>>(document: C, proposals: DataEntry[]): C {
@@ -80,9 +77,9 @@ export class Handover<File extends PictureFile> {
       const there = this.mapKey(key);
       return there !== undefined && !this.#sourcesThere.isTarget(there);
     };
-    const held = this.#present(document.data);
-    const present = [...held, ...this.#present(proposals)];
-    const shown = [...present, ...repeatedValues(held, this.from, isTaken), ...this.#namesApart(present)];
+    const present = [...document.data, ...proposals];
+    const repeated = repeatedValues(document.data, this.from, isTaken);
+    const shown = [...present, ...repeated, ...this.#namesApart(present)];
     const data = this.#withSameAnswers(this.#withSameMeasures(shown, fields), fields);
     return { ...document, data, files: [...document.files, ...this.#picturesBelow(document, fields)] };
   }

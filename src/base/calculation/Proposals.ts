@@ -12,10 +12,11 @@ import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
 import { proposedEntries } from "../templates/proposedEntries";
 import { nameOfButton } from "../templates/radioButtons";
-import { walkPages } from "../templates/walkPages";
+import { componentsByKey } from "../templates/walkPages";
 import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { memoize } from "../values/memoize";
+import { presentValues } from "./convertedChoices";
 import { repeatersOfValues, Sources } from "./Sources";
 
 export interface ProposingTemplate<File extends TemplateFile = TemplateFile> extends ChangingTemplate<File> {
@@ -50,7 +51,8 @@ export class Proposals {
     return this.untouched(document, (field) => !isBlank(proposalOf(field))).map(({ place, field }) => {
       const value = proposalOf(field);
       const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
-      return { place, value, entries: proposedEntries(named, place, value) };
+      const entries = presentValues(this.template.keyMap)(proposedEntries(named, place, value));
+      return { place, value, entries };
     });
   }
 
@@ -81,13 +83,7 @@ export class Proposals {
 }
 
 export function fieldsOf(document: BegunDocument, template: ChangingTemplate): Fields {
-  return new Map(
-    walkPages(
-      pagesOf(document, template),
-      (component, _path, _names, key): [string, PageComponent] | undefined =>
-        key ? [key, component] : undefined,
-    ),
-  );
+  return componentsByKey(pagesOf(document, template));
 }
 
 /** What a field shows while nothing is entered. The buttons of a group leave that to the group. */

@@ -18,7 +18,7 @@ type Convert = (data: DataEntry[]) => DataEntry[];
  * designer may have made it of one that had a single value, or the other way round. Several choices are too many for a single
  * value: they stay where they are. It is the very same list where nothing has another place.
  */
-export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
+export const withConvertedChoices = onceFor((keyMap: readonly KeyMapRow[]): Convert => {
   const findMoves = movesOfChoices(keyMap);
   return (data) => {
     const moves = findMoves(data);
@@ -30,7 +30,7 @@ export function withConvertedChoices(keyMap: readonly KeyMapRow[]): Convert {
       return k === undefined ? [] : { ...entry, k };
     });
   };
-}
+});
 
 /** Tells the keys of a document that are others by now, with those; nothing for one whose value is there already. */
 function movesOfChoices(keyMap: readonly KeyMapRow[]) {

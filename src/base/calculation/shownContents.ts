@@ -7,8 +7,8 @@ import { isBlank } from "../values/isEmpty";
 import type { FormTemplate } from "./ClosedForm";
 import { Handover, type PictureFile } from "./Handover";
 import { HidingRules, type StoredDocument } from "./HidingRules";
+import { heldValues } from "./heldValues";
 import type { ProposingTemplate } from "./Proposals";
-import { withTotals } from "./withTotals";
 
 interface Content extends BegunDocument {
   readonly data: DataEntry[];
@@ -47,7 +47,7 @@ export function shownContents<F extends Source | undefined>(
 ): Shown<F>[] {
   const handover = new Handover<PictureFile>(origin, target, begun, mapKey);
   const rules = new HidingRules(origin);
-  const read = withTotals(origin);
+  const held = heldValues(origin);
   const isCopy = sources.length === 1 && origin.templateId === target.templateId;
   const hiding = sources.map((source) => {
     if (!source || keepsHidden) return source && (() => false);
@@ -75,7 +75,7 @@ export function shownContents<F extends Source | undefined>(
     const proposals = handover
       .proposalsIn(content, isCounted)
       .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
-    const whole = handover.translate({ ...content, data: read(source) }, proposals);
+    const whole = handover.translate({ ...content, data: held(source) }, proposals);
     const left = {
       ...whole,
       data: whole.data.filter(({ k }) => !isHidden(k)),

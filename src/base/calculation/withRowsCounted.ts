@@ -5,7 +5,7 @@ import { sumOf } from "../numbers/decimals";
 import { pagesOf } from "../templates/formerSettings";
 import type { Repeater } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
-import { walkPages } from "../templates/walkPages";
+import { componentsByKey } from "../templates/walkPages";
 import { counterText } from "../text/counterText";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
@@ -101,22 +101,11 @@ export function rowsWithEntries(
 
 /** The size charts by their keys, without row indices. */
 export function chartsOf(template: Pick<Template, "pages">): Components {
-  return componentsIn(template, ({ xtype }) => xtype === "measurementtable");
+  return componentsByKey(template.pages, ({ xtype }) => xtype === "measurementtable");
 }
 
 /** The counters that store the number of their row. */
 function countersOf(template: Pick<Template, "pages">): Components {
   const isCounter = ({ xtype }: PageComponent) => xtype === "counter" || xtype === "countercol";
-  return componentsIn(template, (component) => isCounter(component) && component.saveValue);
-}
-
-function componentsIn(
-  { pages = [] }: Pick<Template, "pages">,
-  isMeant: (component: PageComponent) => unknown,
-): Components {
-  return new Map(
-    walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
-      key && isMeant(component) ? [key, component] : undefined,
-    ),
-  );
+  return componentsByKey(template.pages, (component) => isCounter(component) && component.saveValue);
 }

@@ -37,8 +37,8 @@ export class DocumentData {
    */
   getRecord(key: string, type?: string): DataEntry | undefined {
     if (key.endsWith("-")) return { k: key, v: bySuffix(this.#findAll(key.slice(0, -1), "subKeys")) };
-    if (type === "file") return this.getFileCountRecord(key);
-    if (type === "attachment") return this.getAttachmentCountRecord(key);
+    const media = this.#keysOfMedia(type);
+    if (media) return countKeys(media.filter((other) => other === key))[0];
     const entry = this.entries.find(key);
     return entry && !isCleared(entry) ? entry : undefined;
   }
@@ -55,26 +55,10 @@ export class DocumentData {
    */
   getRecords(key: string, withSubKeys = false, type?: string, outerRows?: readonly number[]): DataEntry[] {
     if (key.endsWith("-")) return groupSubKeys(this.#findAll(key.slice(0, -1), "subKeys", outerRows));
-    if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
-    if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
+    const media = this.#keysOfMedia(type);
+    const matcher = media && keyMatcher(key, withSubKeys);
+    if (matcher) return countKeys(media.filter((other) => matcher.test(other)));
     return this.#findAll(key, withSubKeys ? "all" : "values", outerRows);
-  }
-
-  getFileCountRecord(key: string): DataEntry | undefined {
-    return countKeys(this.#fileKeys.filter((other) => other === key))[0];
-  }
-
-  getAttachmentCountRecord(key: string): DataEntry | undefined {
-    return countKeys(this.#presentAttachmentKeys.filter((other) => other === key))[0];
-  }
-
-  /** The number of files under each key that matches. */
-  getFileCountRecords(matcher: RegExp): DataEntry[] {
-    return countKeys(this.#fileKeys.filter((key) => matcher.test(key)));
-  }
-
-  getAttachmentCountRecords(matcher: RegExp): DataEntry[] {
-    return countKeys(this.#presentAttachmentKeys.filter((key) => matcher.test(key)));
   }
 
   /** How many rows a repeated component has: up to the last one that holds anything. */
@@ -100,12 +84,12 @@ export class DocumentData {
     return this.entries.findAll(key, wanted, outerRows).filter((entry) => !isCleared(entry));
   }
 
-  get #fileKeys(): string[] {
-    return this.content.files.map(({ key }) => key);
-  }
-
-  get #presentAttachmentKeys(): string[] {
-    return (this.content.attachments ?? []).flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
+  /** The keys of all files, or attachments, that the document has; nothing for values. */
+  #keysOfMedia(type: string | undefined): string[] | undefined {
+    const { files, attachments = [] } = this.content;
+    if (type === "file") return files.map(({ key }) => key);
+    if (type !== "attachment") return undefined;
+    return attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
   }
 
   /** Tests the keys of files and attachments, deleted ones included: their rows still count. */

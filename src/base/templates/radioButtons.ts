@@ -3,7 +3,7 @@ import { plainText } from "../text/plainText";
 import { searchable } from "../text/searchFor";
 import type { Offer } from "./listOffers";
 import type { PageComponent } from "./PageComponent";
-import { walkPages } from "./walkPages";
+import { componentsByKey } from "./walkPages";
 
 export interface RadioButton {
   key?: string;
@@ -39,12 +39,12 @@ export function unnamedButton(component: PageComponent, label: string): DataEntr
 export function chosenLabels(
   pages: readonly PageComponent[] = [],
 ): (key: string, stored: unknown) => string | undefined {
-  const groups = walkPages(pages, (component, _path, _names, key) => {
-    const buttons = key ? radioButtons(component) : undefined;
-    return buttons && ([key, new Map(buttons.map(({ name, label }) => [name, plainText(label)]))] as const);
-  });
-  const labels = new Map(groups);
-  return (key, stored) => labels.get(key)?.get(stored);
+  const groups = componentsByKey(pages, radioButtons);
+  return (key, stored) => {
+    const group = groups.get(key);
+    const chosen = group && radioButtons(group)?.findLast(({ name }) => name === stored);
+    return chosen && plainText(chosen.label);
+  };
 }
 
 export function nameOfButton({ keyName, inputValue }: { keyName?: unknown; inputValue?: unknown }): unknown {

@@ -4,7 +4,9 @@ import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
 import { readNotes, textOfNotes } from "./noteList";
 import type { PageComponent } from "./PageComponent";
-import { walkPages } from "./walkPages";
+import { componentsByKey } from "./walkPages";
+
+const TEST_VALUE = /\.samples\._$/;
 
 interface StoredPages {
   readonly keyMap: readonly KeyMapRow[];
@@ -14,20 +16,15 @@ interface StoredPages {
 /** What some controls store as JSON or as a sign: returns it as people read it, by its key without row indices. */
 export function storedTexts({ keyMap, pages = [] }: StoredPages): (key: string, value: unknown) => unknown {
   const notes = drawingNotes(keyMap);
-  const kinds = new Map(
-    walkPages(pages, ({ xtype }, _path, _names, id): [string, string] | undefined => {
-      if (id && xtype === "chemicaltesttable") return [`${id}.samples._`, xtype];
-      return id && xtype === "flextable" ? [id, xtype] : undefined;
-    }),
-  );
+  const fields = componentsByKey(pages);
   return (key, value) => {
     if (notes.has(key)) {
       const list = tryParseJson(String(value));
       return Array.isArray(list) ? textOfNotes(readNotes(list)) : value;
     }
-    const kind = kinds.get(key);
-    if (kind === "flextable") return textOfCells(value);
-    return kind && value === NOT_DETECTED ? "ND" : value;
+    if (fields.get(key)?.xtype === "flextable") return textOfCells(value);
+    const isNone = value === NOT_DETECTED && TEST_VALUE.test(key);
+    return isNone && fields.get(key.replace(TEST_VALUE, ""))?.xtype === "chemicaltesttable" ? "ND" : value;
   };
 }
 

@@ -5,7 +5,7 @@ import { clockTime } from "../dates/timeZone";
 import { nanoId, simpleId } from "../values/ids";
 import { controlType } from "./controlTypes";
 import type { PageComponent } from "./PageComponent";
-import { walkPages } from "./walkPages";
+import { componentsByKey } from "./walkPages";
 
 export interface UserDetails {
   userId?: string;
@@ -52,7 +52,7 @@ export function valueFilledIn(
 
 /** The data keys of the fields that fill themselves in: what is copied into a document leaves it its own. */
 export function keysFilledIn({ pages = [] }: { readonly pages?: readonly PageComponent[] }): Set<string> {
-  return new Set(walkPages(pages, (field, _path, _names, key) => (fillsItselfIn(field) ? key : undefined)));
+  return new Set(componentsByKey(pages, fillsItselfIn).keys());
 }
 
 /** The columns of tables don't. */

@@ -43,6 +43,18 @@ export function walkPages<T>(
   return answers;
 }
 
+/** The components that have a data key, by it, without row indices; of several with one key the last. */
+export function componentsByKey(
+  pages: readonly PageComponent[] = [],
+  isMeant: (component: PageComponent) => unknown = () => true,
+): Map<string, PageComponent> {
+  return new Map(
+    walkPages(pages, (component, _path, _names, key) =>
+      key && isMeant(component) ? ([key, component] as const) : undefined,
+    ),
+  );
+}
+
 function idOf({ key, itemId }: PageComponent, keyPath: string, ids: WalkOptions["ids"]): string | undefined {
   if (key) return keyPath + key;
   if (!itemId || ids === "data") return undefined;

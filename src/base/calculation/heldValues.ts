@@ -1,17 +1,19 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { ClosedForm, type FormTemplate } from "./ClosedForm";
+import { presentValues } from "./convertedChoices";
 import type { StoredDocument } from "./HidingRules";
 import { canHide } from "./rules";
 import { totalsOf } from "./Total";
 
 /**
- * Reads the values of a template's documents, with what its tables add up now: the designer may have added a total since they
- * were stored, or a rule that hides some of the rows.
+ * Reads the values that a template's documents have, as its fields take them now, with what its tables add up now: the designer
+ * may have added a total since they were stored, or a rule that hides some of the rows.
  */
-export function withTotals(template: FormTemplate): (document: StoredDocument) => DataEntry[] {
+export function heldValues(template: FormTemplate): (document: StoredDocument) => DataEntry[] {
   const { keyMap, pages, repeaters, calculations = [], conditionalStyles = [] } = template;
+  const present = presentValues(keyMap);
   const tables = new Set(totalsOf(keyMap).map(({ column }) => parentOf(column)));
-  if (!tables.size) return ({ content }) => content.data;
+  if (!tables.size) return ({ content }) => present(content.data);
   const hiding = conditionalStyles.filter(
     (style) => canHide(style) && style.fields.some((field) => tables.has(parentOf(field))),
   );
@@ -22,7 +24,7 @@ export function withTotals(template: FormTemplate): (document: StoredDocument) =
     conditionalStyles: hiding,
   };
   const totalling = { keyMap, repeaters, ...read };
-  return ({ content, attachments }) => new ClosedForm({ ...content, attachments }, totalling).data;
+  return ({ content, attachments }) => present(new ClosedForm({ ...content, attachments }, totalling).data);
 }
 
 function parentOf(key: string): string {
