@@ -10,7 +10,7 @@ import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
-import { removableTags } from "../templates/authorizedTags.ts";
+import { maySet } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -118,10 +118,8 @@ export class FormAccess {
 
   /** Whoever may not remove a locking tag can't get rid of it with the document either. */
   mustUnlock(form: Form): void {
-    const locking = this.#lockingTags(form);
-    if (!locking.length) return;
-    const removable = new Set(removableTags(this.store, this.caller).map(({ tagId }) => tagId));
-    if (!locking.every((tagId) => removable.has(tagId))) throw new Refusal(423);
+    const { store, caller } = this;
+    if (!this.#lockingTags(form).every((tagId) => maySet(store, caller, tagId))) throw new Refusal(423);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */

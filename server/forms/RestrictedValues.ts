@@ -4,7 +4,7 @@ import { keyOfPart, type RowNames } from "../../src/base/entries/rowNames.ts";
 import { HIDDEN, OPEN, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { levelsShown } from "../../src/base/templates/levelsShown.ts";
-import { PageFields, withNeededOpen } from "../../src/base/templates/PageFields.ts";
+import { PageFields } from "../../src/base/templates/PageFields.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
@@ -62,7 +62,7 @@ export class RestrictedValues {
     }
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
     const fields = PageFields.of(template);
-    const levels = withNeededOpen(shownLevels, template, fields);
+    const levels = fields.withNeededOpen(shownLevels);
     return new RestrictedValues(fields, levels, shownLevels, new RowSchema(template), hidesTheRest);
   }
 

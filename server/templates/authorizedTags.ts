@@ -1,7 +1,8 @@
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import { appliesTo, sharedTags } from "../admin/sharedTags.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag } from "../store/records.ts";
+import type { Tag, Tenant } from "../store/records.ts";
 import { reaches } from "./dividers.ts";
 
 /** The tags that a caller may set on documents of a template. */
@@ -11,8 +12,7 @@ export function authorizedTags(store: Store, caller: Caller, templateId: string)
 
 /** Those that a caller may take off a document, also when they apply to other templates by now. */
 export function removableTags(store: Store, caller: Caller): Tag[] {
-  const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
-  return [...own, ...sharedTags(store, caller.tenant)].filter((tag) => isOpenTo(store, caller, tag));
+  return tagsAt(store, caller.tenant).filter((tag) => isOpenTo(store, caller, tag));
 }
 
 /** Whether a caller may set a tag and take it off. */
@@ -22,15 +22,14 @@ export function maySet(store: Store, caller: Caller, tagId: string): boolean {
 
 /** The same for many callers: what partners share is looked up once for each company. */
 export function tagSetters(store: Store): (caller: Caller, tagId: string) => boolean {
-  const shared = new Map<string, Tag[]>();
-  return (caller, tagId) => {
-    const { tenant, tenantId } = caller;
-    const own = store.tags.get(tagId);
-    if (own?.tenantId === tenantId) return isOpenTo(store, caller, own);
-    const known = shared.get(tenantId) ?? sharedTags(store, tenant);
-    shared.set(tenantId, known);
-    return known.some((tag) => tag.tagId === tagId && isOpenTo(store, caller, tag));
-  };
+  const known = onceFor((tenant: Tenant) => tagsAt(store, tenant));
+  return (caller, tagId) =>
+    known(caller.tenant).some((tag) => tag.tagId === tagId && isOpenTo(store, caller, tag));
+}
+
+/** A company's own tags, and those that come with its partners' templates. */
+function tagsAt(store: Store, tenant: Tenant): Tag[] {
+  return [...store.tags.where(({ tenantId }) => tenantId === tenant.tenantId), ...sharedTags(store, tenant)];
 }
 
 function isOpenTo(store: Store, caller: Caller, tag: Tag): boolean {

@@ -34,8 +34,11 @@ export class PageFields {
   readonly #kinds: ReadonlyMap<string, Kind>;
   /** What formulas, texts and other places read. */
   readonly #read: ReadonlySet<string>;
+  /** The fields whose values a device can't do without. */
+  readonly #needed: readonly string[];
 
   constructor(template: Design) {
+    const { keyMap = [], conditionalStyles = [], repeaters = [] } = template;
     // The pages can be too long to be held in memory.
     this.#kinds = new Map(
       walkPages(template.pages ?? [], (component, _path, _names, key) =>
@@ -43,6 +46,16 @@ export class PageFields {
       ),
     );
     this.#read = new Set(keysRead(template));
+    const inRows = keyMap.map(({ key }) => this.holderOf(key)).filter((key) => key.includes("."));
+    this.#needed = [
+      // What a table stores beside its rows, such as sums, follows from them.
+      ...inRows.map((key) => key.slice(0, key.lastIndexOf("."))),
+      ...this.#read,
+      ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
+        Object.keys(config).length ? fields : [],
+      ),
+      ...repeaters.flatMap(({ to = [] }) => to),
+    ].map((key) => this.holderOf(key));
   }
 
   /** For a template that doesn't change any more. */
@@ -88,6 +101,13 @@ export class PageFields {
     return fieldOf(plainKey, this.#kinds, ["-", "."]).startsWith(`${component}-`);
   }
 
+  /** The levels of the fields with those open whose values a device can't do without. */
+  withNeededOpen(shownLevels: ReadonlyMap<string, number>): Map<string, number> {
+    const levels = new Map(shownLevels);
+    for (const key of this.#needed) levels.set(fieldOf(key, shownLevels), OPEN);
+    return levels;
+  }
+
   /** Whether a component with the key is there. */
   has(plainKey: string): boolean {
     return this.#kinds.has(plainKey);
@@ -97,29 +117,6 @@ export class PageFields {
   isRepeated(plainKey: string): boolean {
     return this.#kinds.get(plainKey)?.isRepeated === true;
   }
-}
-
-/** The levels of a template's fields with those open whose values a device can't do without. */
-export function withNeededOpen(
-  shownLevels: ReadonlyMap<string, number>,
-  template: Design,
-  fields = new PageFields(template),
-): Map<string, number> {
-  const { keyMap = [], conditionalStyles = [], repeaters = [] } = template;
-  const levels = new Map(shownLevels);
-  const needed = [
-    // What a table stores beside its rows, such as sums, follows from them.
-    ...keyMap
-      .filter(({ key }) => fields.holderOf(key) === key)
-      .map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf(".")))),
-    ...keysRead(template),
-    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
-      Object.keys(config).length ? fields : [],
-    ),
-    ...repeaters.flatMap(({ to = [] }) => to),
-  ];
-  for (const key of needed) levels.set(fieldOf(fields.holderOf(key), shownLevels), OPEN);
-  return levels;
 }
 
 /** The data keys that a template reads to work something out or to show it elsewhere. */

@@ -2,7 +2,7 @@ import { isInRow } from "../../base/entries/dataKeys";
 import { HIDDEN, OPEN } from "../../base/templates/AccessRestriction";
 import { fieldOf } from "../../base/templates/fieldOf";
 import { levelsShown } from "../../base/templates/levelsShown";
-import { withNeededOpen } from "../../base/templates/PageFields";
+import { PageFields } from "../../base/templates/PageFields";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Template } from "../templates/Template";
 import type { AbstractForm } from "./AbstractForm";
@@ -32,7 +32,7 @@ export function takenIn(
 ): (dataKey: string) => boolean {
   const restriction = form.accessRestriction ?? template.accessRestriction;
   if (!restriction) return () => true;
-  const levels = withNeededOpen(levelsShown(template, restriction), template);
+  const levels = new PageFields(template).withNeededOpen(levelsShown(template, restriction));
   return (dataKey) =>
     form.phantom || isInRow(dataKey) || (levels.get(fieldOf(dataKey, levels)) ?? OPEN) === OPEN;
 }
