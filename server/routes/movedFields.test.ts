@@ -93,7 +93,7 @@ test.each([
       { ...workflow, to: ["b"], toKeys: ["b"], subject: "{b}" },
       { to: ["b"], toKeys: ["z"], subject: "{b}" },
     ],
-    // Older documents have their values where the fields were.
+    // Where a field was that leaves documents out, another one can come.
     [
       "account/role/",
       "roleId",
@@ -102,20 +102,12 @@ test.each([
         restrictor: filter([condition("a"), condition("b", { negate: true }), condition("c")]),
       },
       {
-        restrictor: filter(
-          [
-            condition("a"),
-            condition("b", { negate: true }),
-            condition("z", { negate: true }),
-            condition("c"),
-          ],
-          [
-            condition("box.a"),
-            condition("b", { negate: true }),
-            condition("z", { negate: true }),
-            condition("c"),
-          ],
-        ),
+        restrictor: filter([
+          condition("box.a"),
+          condition("b", { negate: true }),
+          condition("z", { negate: true }),
+          condition("c"),
+        ]),
       },
     ],
     [
@@ -309,6 +301,22 @@ test("a role covers the same documents when a field that it goes by gets another
       const [ann, bob] = condition.negate && condition.k === "a" ? [404, 200] : [200, 404];
       expect(seen.map(({ status }) => status)).toEqual([ann, bob, ann, bob]);
     }
+  await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
+});
+
+test("a role that goes by the name of an item opens no document by a value once its list is another text", async () => {
+  const { admin, inspector, inspectorRole: role } = examples;
+  const templateId = await add({ name: "Yarns", ...design({ ...field("_a", "a"), xtype: "combo" }) });
+  const restrictor = { segments: [{ data: [{ k: "a-display", v: "CO", symbol: ">=" }] }] };
+  await admin.put(`account/role/${role.roleId}`, { ...role, templateIds: [templateId], restrictor });
+  const data = [
+    { k: "a", v: "WO" },
+    { k: "a-display", v: "Alpaca" },
+  ];
+  const { formId } = (await admin.post("form/", { templateId, data })).json;
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { lastChange, ...design(field("_a", "b")) });
+  expect((await inspector.get(`form/${formId}`)).status).toBe(404);
   await admin.put(`account/role/${role.roleId}`, { ...role, restrictor: null });
 });
 

@@ -47,7 +47,7 @@ export function followFields(store: Store, template: Template, before: Template)
     goneFields: fieldsGone(before, template),
   };
   const moved = withConverted(components, before.keyMap, template.keyMap);
-  followInRoles(store, template, before, moved);
+  followInRoles(store, template, before, components);
   if (readsOtherwise(template, before)) store.forms.texts.renew(template.templateId);
   if (moved) {
     const follow: Follow = (key) => followKey(moved, key);

@@ -15,16 +15,21 @@ import { syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
 /**
- * Older documents have their values where a field was, newer ones where it has moved. A role covers those that meet its
- * conditions in either place. What an empty field meets, such as a box that isn't ticked, must hold in both: else the role
- * would cover documents that it never did.
+ * Older documents have their values where a field was, newer ones where it has moved: conditions find them in either place. What
+ * an empty field meets, such as a box that isn't ticked, goes on to be asked of the former place, also when another field has
+ * come there: else the role would cover documents that it never did.
  */
-export function followInRoles(store: Store, template: Template, before: Template, moved?: MovedKeys): void {
+export function followInRoles(
+  store: Store,
+  template: Template,
+  before: Template,
+  moved: MovedKeys = new Map(),
+): void {
   const { tenantId, templateId } = template;
   const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
-  if (!moves.length && !moved) return;
+  if (!moves.length && !moved.size) return;
   const earlierKeys = new Set(before.keyMap.map(({ key }) => key));
-  const follow = (key: string) => (moved ? followKey(moved, key) : key);
+  const follow = (key: string) => followKey(moved, key);
   /** Where another field was that stays, or had a copy, older documents have other values. */
   const followToNew = (key: string) => (earlierKeys.has(follow(key)) ? key : follow(key));
 
@@ -32,18 +37,14 @@ export function followInRoles(store: Store, template: Template, before: Template
   const concerns = ({ templateIds, ...role }: Role) =>
     templateIds.length ? templateIds.includes(templateId) : companies.has(role.tenantId);
   for (const role of store.roles.where((each) => !each.syncInjectOriginId && concerns(each))) {
-    const places = isOnly(role.templateIds, templateId)
-      ? [(key: string) => key, followToNew]
-      : [(key: string) => key];
-    const restrictor = withGroups(role, (group) =>
-      places.map((place) =>
-        group.flatMap((condition) =>
-          isMetByNothing(condition)
-            ? inAllPlaces(condition, movedCondition(condition, follow), moves)
-            : [movedCondition(condition, place)],
-        ),
+    const place = isOnly(role.templateIds, templateId) ? followToNew : (key: string) => key;
+    const restrictor = withGroups(role, (group) => [
+      group.flatMap((condition) =>
+        isMetByNothing(condition)
+          ? inAllPlaces(condition, movedCondition(condition, follow), moves)
+          : movedCondition(condition, place),
       ),
-    );
+    ]);
     if (!isSameData(restrictor, role.restrictor))
       updateCopies(store, store.roles.change(role, { restrictor }));
   }

@@ -31,9 +31,9 @@ export function presentKey(keys: Pick<ReadonlySet<string>, "has">, key: string):
   return [key, ...ofOtherKinds].find((each) => keys.has(each));
 }
 
-/** One key for all places where documents may have a field's value. */
+/** One key for a field's value, or for what is stored beside it, be it a single one or one of several choices. */
 export function keyOfValue(key: string): string {
-  return placesOfValue(key)[0];
+  return key.replace(/\._(?=-|$)/, "");
 }
 
 /** Where documents may have a field's value, or its name: as a single one, or as one of several choices. */
