@@ -10,7 +10,6 @@ import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
-import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -60,15 +59,15 @@ export function resultsOf(changed: readonly string[], template: Template): strin
  * @param targets the only fields whose formulas are worked out
  */
 export function withResults(
-  document: DocumentContent & CalculatedDocument,
+  document: DocumentContent,
   template: Template,
   targets?: Iterable<string>,
 ): Results {
   const { open } = derivationIn(template);
   const wanted = targets && new Set(targets);
   const isRenewed = (target: string) => wanted?.has(target) !== false && !open.has(target);
-  const { data, calculated, inputs } = new ClosedForm(document, template, "screen", isRenewed);
-  return { data, calculated, title: titleOf({ inputs, template }).trim() || template.name };
+  const form = new ClosedForm(document, template, "screen", isRenewed);
+  return { data: form.data, calculated: form.calculated, title: titleOf(form).trim() || template.name };
 }
 
 /**
@@ -77,7 +76,7 @@ export function withResults(
  * @param behind the fields whose attachments stay behind
  */
 export function withOwnResults(
-  made: DocumentContent & CalculatedDocument,
+  made: DocumentContent,
   first: Pick<DocumentContent, "data" | "files">,
   template: Template,
   behind: readonly string[] = [],

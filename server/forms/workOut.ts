@@ -1,5 +1,4 @@
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
-import type { CalculatedDocument } from "../../src/base/templates/formulaTimes.ts";
 import { type Results, withResults } from "../contents/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
@@ -10,7 +9,7 @@ import type { FormAccess } from "./FormAccess.ts";
 const LONGEST_WORK = 10_000;
 
 interface Input {
-  documents: (DocumentContent & CalculatedDocument)[];
+  documents: DocumentContent[];
   /** The only fields whose formulas are worked out. */
   targets?: readonly string[];
 }

@@ -57,8 +57,8 @@ function inOwnName(row: Row, templates: readonly Row[]): Row {
   };
   const data = document.data.map((entry) => ({ ...entry, v: ownValue(entry) }));
   const { files, attachments, begunWith, calculated, rowNames } = document;
-  const { inputs } = new ClosedForm({ data, files, attachments, begunWith, calculated, rowNames }, template);
-  return { ...row, begunAs: undefined, title: titleOf({ inputs, template }), data };
+  const form = new ClosedForm({ data, files, attachments, begunWith, calculated, rowNames }, template);
+  return { ...row, begunAs: undefined, title: titleOf(form), data };
 }
 
 async function unclaimed(): Promise<Row[]> {

@@ -1,15 +1,9 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
 import type { RowNames } from "../entries/rowNames";
-import {
-  type CalculatedDocument,
-  type FormulaTimes,
-  precedesFormula,
-  withCalculated,
-} from "../templates/formulaTimes";
-import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import { precedesFormula, withCalculated } from "../templates/formulaTimes";
+import type { KeyMapRow } from "../templates/KeyMapRow";
 import type { PageComponent } from "../templates/PageComponent";
-import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
@@ -17,26 +11,16 @@ import { onceFor } from "../values/onceFor";
 import type { FormulaInput } from "./bindRows";
 import { Calculations } from "./Calculations";
 import { withConvertedChoices } from "./convertedChoices";
-import type { DerivingForm } from "./Derived";
+import type { DerivingForm, FormTemplate } from "./Derived";
 import { Engine } from "./Engine";
 import { FormulaInputs } from "./FormulaInputs";
 import { HiddenRows } from "./HiddenRows";
 import { RowSet } from "./RowSet";
 import { chosenButtons, renamedChoices } from "./radioChoices";
 import { outerRow } from "./rowsOfKeys";
-import { type ConditionalStyle, type Medium, type RuledField, readRules, settingsByRules } from "./rules";
+import { type Medium, type RuledField, readRules, settingsByRules } from "./rules";
 import { repeatersOfValues, Sources } from "./Sources";
 import { Total } from "./Total";
-
-/** What a template says of its documents' values. */
-export interface FormTemplate {
-  readonly keyMap: readonly KeyMapRow[];
-  readonly pages?: readonly PageComponent[];
-  readonly calculations?: readonly Calculation[];
-  readonly formulaTimes?: FormulaTimes;
-  readonly conditionalStyles?: readonly ConditionalStyle[];
-  readonly repeaters?: readonly Repeater[];
-}
 
 /**
  * A document that nobody has open. Formulas have left their results in it, unless these are to be renewed; the totals of
@@ -57,18 +41,18 @@ export class ClosedForm implements DerivingForm {
   readonly calculations: Calculations;
 
   constructor(
-    content: DocumentContent & CalculatedDocument,
+    content: DocumentContent,
     template: FormTemplate,
     readonly medium: Medium = "screen",
     isRenewed: (target: string) => boolean = () => false,
   ) {
-    const { keyMap, pages, calculations = [], formulaTimes, conditionalStyles = [] } = template;
+    const { keyMap, pages, calculations = [], formulaTimes, conditionalStyles = [], titleTpl } = template;
     const data = withConvertedChoices(keyMap)(content.data).map((entry) => ({ ...entry }));
     this.document = new DocumentData({ ...content, data });
     this.begunWith = content.begunWith;
     this.rowNames = content.rowNames;
     this.calculated = [...(content.calculated ?? [])];
-    this.template = { keyMap, pages, calculations, formulaTimes, repeaters: template.repeaters };
+    this.template = { keyMap, pages, calculations, formulaTimes, repeaters: template.repeaters, titleTpl };
     this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);

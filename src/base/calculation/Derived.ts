@@ -1,19 +1,23 @@
-import type { FormulaTimes } from "../templates/formulaTimes";
-import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
-import type { PageComponent } from "../templates/PageComponent";
+import type { ChangingTemplate, TemplateFile } from "../templates/formerSettings";
+import type { CalculatingTemplate } from "../templates/formulaTimes";
+import type { KeyMapRow } from "../templates/KeyMapRow";
 import type { FormulaInput } from "./bindRows";
 import type { FormulaInputs, FormulaSource } from "./FormulaInputs";
 import type { RowSet } from "./RowSet";
-import type { RuledField } from "./rules";
+import type { ConditionalStyle, RuledField } from "./rules";
+
+/** What a template says of its documents' values. */
+export interface FormTemplate<File extends TemplateFile = TemplateFile>
+  extends ChangingTemplate<File>,
+    CalculatingTemplate {
+  readonly keyMap: readonly KeyMapRow[];
+  readonly conditionalStyles?: readonly ConditionalStyle[];
+  readonly titleTpl?: string;
+}
 
 /** A document whose values follow from each other. */
 export interface DerivingForm extends FormulaSource {
-  readonly template: FormulaSource["template"] & {
-    readonly keyMap: readonly KeyMapRow[];
-    readonly pages?: readonly PageComponent[];
-    readonly formulaTimes?: FormulaTimes;
-    readonly repeaters?: readonly Repeater[];
-  };
+  readonly template: FormTemplate & FormulaSource["template"];
   readonly inputs: FormulaInputs;
   readonly rules: readonly RuledField[];
   /** Takes over what a key's value follows to. */

@@ -9,7 +9,8 @@ import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import { memoize } from "../values/memoize";
-import { type Fields, fieldsOf, Proposals, type ProposingTemplate, proposalOf } from "./Proposals";
+import type { FormTemplate } from "./Derived";
+import { type Fields, fieldsOf, Proposals, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
 import { namesOfButtons, sameAnswer } from "./sameAnswer";
@@ -43,8 +44,8 @@ export class Handover<File extends PictureFile> {
 
   /** @param mapKey gives a value's data key in the new document, or nothing when it isn't taken over */
   constructor(
-    readonly from: ProposingTemplate<File>,
-    readonly to: ProposingTemplate<File>,
+    readonly from: FormTemplate<File>,
+    readonly to: FormTemplate<File>,
     begun: BegunDocument,
     readonly mapKey: (key: string) => string | undefined,
   ) {

@@ -1,16 +1,16 @@
 import type { DocumentContent } from "../entries/DocumentData";
 import { fieldOf } from "../templates/fieldOf";
-import type { CalculatedDocument } from "../templates/formulaTimes";
 import { childrenOf, type PageComponent } from "../templates/PageComponent";
 import { removeKeyIndices } from "../text/strings";
 import { addToGroup } from "../values/groupBy";
-import { ClosedForm, type FormTemplate } from "./ClosedForm";
+import { ClosedForm } from "./ClosedForm";
+import type { FormTemplate } from "./Derived";
 import { readTable } from "./readRows";
 import { keyInRow } from "./rowsOfKeys";
 import { canHide } from "./rules";
 
 export interface StoredDocument {
-  readonly content: Omit<DocumentContent, "attachments"> & CalculatedDocument;
+  readonly content: Omit<DocumentContent, "attachments">;
   readonly attachments: DocumentContent["attachments"];
 }
 

@@ -2,13 +2,7 @@ import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
 import { partOf, rowsAround } from "../entries/dataKeys";
 import { controlType } from "../templates/controlTypes";
-import {
-  type BegunDocument,
-  type ChangingTemplate,
-  pagesOf,
-  type TemplateFile,
-} from "../templates/formerSettings";
-import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import { type BegunDocument, type ChangingTemplate, pagesOf } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
 import { proposedEntries } from "../templates/proposedEntries";
 import { nameOfButton } from "../templates/radioButtons";
@@ -17,12 +11,8 @@ import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { memoize } from "../values/memoize";
 import { presentValues } from "./convertedChoices";
+import type { FormTemplate } from "./Derived";
 import { repeatersOfValues, Sources } from "./Sources";
-
-export interface ProposingTemplate<File extends TemplateFile = TemplateFile> extends ChangingTemplate<File> {
-  readonly keyMap: readonly KeyMapRow[];
-  readonly repeaters?: readonly Repeater[];
-}
 
 /** By data key without row indices. */
 export type Fields = ReadonlyMap<string, PageComponent>;
@@ -43,11 +33,11 @@ export class Proposals {
   readonly fieldsIn = memoize((begunWith) => fieldsOf({ begunWith }, this.template), MOST_STATES);
   readonly #sources: Sources;
 
-  constructor(readonly template: ProposingTemplate) {
+  constructor(readonly template: FormTemplate) {
     this.#sources = new Sources(repeatersOfValues(template));
   }
 
-  of(document: DocumentContent & BegunDocument): Proposal[] {
+  of(document: DocumentContent): Proposal[] {
     return this.untouched(document, (field) => !isBlank(proposalOf(field))).map(({ place, field }) => {
       const value = proposalOf(field);
       const named = { ...field, proposedName: document.proposedNames?.[field.itemId ?? ""] };
@@ -58,7 +48,7 @@ export class Proposals {
 
   /** Where a document shows such fields in which nobody has entered or emptied anything. */
   untouched(
-    document: DocumentContent & BegunDocument,
+    document: DocumentContent,
     isWanted: (field: PageComponent) => boolean,
   ): { place: string; field: PageComponent }[] {
     const fields = this.fieldsIn(document.begunWith ?? "");

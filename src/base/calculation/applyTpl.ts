@@ -8,7 +8,7 @@ import { asShown } from "./asShown";
 import type { DerivingForm } from "./Derived";
 
 /** A document, open or not. */
-type Expanded = Pick<DerivingForm, "inputs"> & { readonly template: Parameters<typeof asShown>[2] };
+type Expanded = Pick<DerivingForm, "inputs" | "template">;
 
 interface Options {
   /** A name without a value makes the whole text useless. */
@@ -25,7 +25,7 @@ const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
 const MOST_LETTERS = 1_000_000;
 
 /** What a document is called; nothing where its template doesn't say. */
-export function titleOf(form: Expanded & { readonly template: { readonly titleTpl?: string } }): string {
+export function titleOf(form: Expanded): string {
   const { titleTpl } = form.template;
   return cutTitle((titleTpl && applyTpl(form, titleTpl)) || "");
 }

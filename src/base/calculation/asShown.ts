@@ -1,20 +1,14 @@
 import { roundTo } from "../numbers/decimals";
 import { findFirstPageComponent } from "../templates/findPageComponents";
-import type { KeyMapRow } from "../templates/KeyMapRow";
-import type { PageComponent } from "../templates/PageComponent";
 import { placesOf } from "../templates/placesOf";
+import type { FormTemplate } from "./Derived";
 import { totalsOf } from "./Total";
-
-interface ShowingTemplate {
-  readonly keyMap: readonly KeyMapRow[];
-  readonly pages?: readonly PageComponent[];
-}
 
 /** The values of a name in a text for people: numbers have no more decimals there than their field, or column, shows. */
 export function asShown(
   values: readonly unknown[],
   name: string,
-  { keyMap, pages = [] }: ShowingTemplate,
+  { keyMap, pages = [] }: FormTemplate,
 ): readonly unknown[] {
   if (!values.some(isFraction)) return values;
   const column = totalsOf(keyMap).find(({ key }) => key === name)?.column;

@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
-import { ClosedForm, type FormTemplate } from "./ClosedForm";
+import { ClosedForm } from "./ClosedForm";
 import { presentValues } from "./convertedChoices";
+import type { FormTemplate } from "./Derived";
 import type { StoredDocument } from "./HidingRules";
 import { canHide } from "./rules";
 import { totalsOf } from "./Total";

@@ -1,14 +1,9 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { firstValues } from "../entries/firstContents";
-import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import { removeKeyIndices, transferKey } from "../text/strings";
 import { presentValues } from "./convertedChoices";
+import type { FormTemplate } from "./Derived";
 import { repeatersOfValues } from "./Sources";
-
-interface RepeatingTemplate {
-  readonly keyMap: readonly KeyMapRow[];
-  readonly repeaters?: readonly Repeater[];
-}
 
 /**
  * What a document shows where fields repeat others, in the same rows or outside of all: nothing is stored there.
@@ -16,7 +11,7 @@ interface RepeatingTemplate {
  */
 export function repeatedValues(
   data: readonly DataEntry[],
-  template: RepeatingTemplate,
+  template: FormTemplate,
   isWanted: (key: string) => boolean = () => true,
 ): DataEntry[] {
   const repeaters = repeatersOfValues(template);

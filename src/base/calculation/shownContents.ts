@@ -4,11 +4,10 @@ import type { RowNames } from "../entries/rowNames";
 import { withoutRows } from "../entries/withoutRows";
 import type { BegunDocument } from "../templates/formerSettings";
 import { isBlank } from "../values/isEmpty";
-import type { FormTemplate } from "./ClosedForm";
+import type { FormTemplate } from "./Derived";
 import { Handover, type PictureFile } from "./Handover";
 import { HidingRules, type StoredDocument } from "./HidingRules";
 import { heldValues } from "./heldValues";
-import type { ProposingTemplate } from "./Proposals";
 
 interface Content extends BegunDocument {
   readonly data: DataEntry[];
@@ -20,7 +19,7 @@ interface Source extends StoredDocument {
   readonly content: Content;
 }
 
-type Template = ProposingTemplate & FormTemplate & { readonly templateId?: string };
+type Template = FormTemplate & { readonly templateId?: string };
 
 export interface Making {
   origin: Template;

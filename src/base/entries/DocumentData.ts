@@ -1,9 +1,11 @@
+import type { BegunDocument } from "../templates/formerSettings";
+import type { CalculatedDocument } from "../templates/formulaTimes";
 import { type DataEntry, isCleared } from "./DataEntry";
 import { DataIndex, type Wanted } from "./DataIndex";
 import { bySuffix, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
 
-/** What a document holds, by data key. */
-export interface DocumentContent {
+/** What a document holds, by data key, and what it tells of its template's earlier states. */
+export interface DocumentContent extends BegunDocument, CalculatedDocument {
   readonly data: DataEntry[];
   readonly files: readonly { readonly key: string }[];
   readonly attachments?: readonly { readonly keys?: readonly string[]; readonly deletedAt?: string | null }[];

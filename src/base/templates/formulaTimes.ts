@@ -14,7 +14,7 @@ interface FormulaTime {
 /** By the target. Formulas that have never been changed are missing. */
 export type FormulaTimes = Readonly<Record<string, FormulaTime | undefined>>;
 
-interface CalculatingTemplate {
+export interface CalculatingTemplate {
   readonly calculations?: readonly Calculation[];
   readonly formulaTimes?: FormulaTimes;
   readonly repeaters?: readonly Repeater[];
