@@ -141,6 +141,7 @@ function namesIn({ accessRestriction }: Restricted): string[] {
   return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
 }
 
-function shortened(name: string): string {
+/** A name as notices have room for it. */
+export function shortened(name: string): string {
   return name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}…` : name;
 }

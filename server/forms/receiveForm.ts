@@ -3,7 +3,7 @@ import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import { withoutLostNames } from "../admin/references.ts";
+import { shortened, withoutLostNames } from "../admin/references.ts";
 import { RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { withOwnRows } from "../contents/ownRows.ts";
@@ -81,7 +81,7 @@ export function receiveChangedForm(
   device?: string,
 ): Form {
   const { access } = writer;
-  const stored = access.store.forms.get(formId) ?? goingOnAs(access.store, formId, sent);
+  const stored = access.store.forms.get(formId) ?? goingOnAs(access, formId, sent);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
   const earlier = stored && arrivalOf(access, stored, sent);
   if (stored && earlier?.digest && earlier.digest === digestOf(sent))
@@ -99,11 +99,18 @@ export function receiveChangedForm(
   return receiveEdit(writer, form, sent, { basis, device, tags: hasBrought ? earlier.tags : undefined });
 }
 
-/** What has taken a document's place meanwhile, with its history: there, the state is known that a copy was made from. */
-function goingOnAs(store: Store, formId: string, sent: SentForm): Form | undefined {
-  const successor = store.forms.get(successorOf(store, formId));
-  const isSame = successor?.content.templateId === sent.templateId;
-  return isSame && contentOf(store, successor, sent) ? successor : undefined;
+/**
+ * What has taken a document's place meanwhile, with its history: there, the state is known that a copy was made from. Whoever
+ * can't send one to another successor learns where to go on.
+ */
+function goingOnAs(access: FormAccess, formId: string, sent: SentForm): Form | undefined {
+  const successor = access.store.forms.get(successorOf(access.store, formId));
+  if (!successor) return undefined;
+  const { templateId, title } = successor.content;
+  if (templateId === sent.templateId && contentOf(access.store, successor, sent)) return successor;
+  if (!access.may("view", successor)) return undefined;
+  const where = `This document was replaced by "${shortened(title)}".`;
+  throw new Refusal(409, `${where} Your changes stay on this device: enter them there.`);
 }
 
 interface Attempt {

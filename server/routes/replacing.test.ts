@@ -316,6 +316,20 @@ test.each<[string, (source: string) => object | Promise<object>]>([
   expect([await valuesOf(source), await valuesOf(formId)]).toEqual([["Kickback"], []]);
 });
 
+test("who still has a document that went into another template learns where to go on", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({});
+  const taken = (await inspector.post("form/", { templateId })).json;
+  const formId = await replace([taken.formId], await newTemplate({}), admin);
+  const { json } = await admin.get(`form/${formId}`);
+  await admin.put(`form/${formId}`, { ...json, title: "Lot 7" });
+  const send = () => inspector.put(`form/${taken.formId}`, { ...taken, data: [{ k: "note", v: "Late" }] });
+  const { status, json: answer } = await send();
+  expect([status, answer.message]).toEqual([409, expect.stringContaining('replaced by "Lot 7"')]);
+  await admin.delete(`form/${formId}`);
+  expect((await send()).status).toBe(404);
+});
+
 test("rows in which all is hidden go on into a successor of several documents", async () => {
   const { admin, inspectorRole } = examples;
   const templateId = await newTemplate({}, {}, ["rows.cost"]);
