@@ -3,6 +3,12 @@ import { doInPortions } from "../store/inPortions.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
+interface Relative {
+  item: Item;
+  parentIds: string[];
+  childIds: string[];
+}
+
 /**
  * The family of a document: its eldest ancestors, each with all that was made from it. There can be thousands, so they are
  * read in portions.
@@ -13,40 +19,38 @@ export async function relativesOf(
   describe: (form: Form) => Item,
 ): Promise<Item[]> {
   const { store } = access;
-  const parentsOf = new Map([[form.formId, form.content.parentIds]]);
-  /** Goes on with those that are found meanwhile. */
+  const found = new Map<string, Relative>();
+  const add = (each: Form) => {
+    const { parentIds } = each.content;
+    if (!found.has(each.formId)) found.set(each.formId, { item: describe(each), parentIds, childIds: [] });
+  };
+  /** Both go on with those that are found meanwhile. */
   function* parents() {
-    for (const ids of parentsOf.values()) yield* ids;
+    for (const { parentIds } of found.values()) yield* parentIds;
   }
-  await doInPortions(store, parents(), (id) => {
-    const parent = parentsOf.has(id) ? undefined : store.forms.get(id);
-    if (parent && access.may("view", parent)) parentsOf.set(id, parent.content.parentIds);
-  });
-  const above = [...parentsOf].flatMap(([id, ids]) => (ids.some((each) => parentsOf.has(each)) ? [] : id));
-  const eldest = above.length ? above : [form.formId];
-
-  const found = new Map<string, { item: Item; childIds: string[] }>();
-  const add = (each: Form) => found.set(each.formId, { item: describe(each), childIds: [] });
-  await doInPortions(store, eldest, (id) => {
-    const each = store.forms.get(id);
-    if (each) add(each);
-  });
   function* children() {
     for (const [id, { childIds }] of found)
       for (const child of store.forms.each("parent", id)) yield { child, childIds };
   }
+  add(form);
+  await doInPortions(store, parents(), (id) => {
+    const parent = found.has(id) ? undefined : store.forms.get(id);
+    if (parent && access.may("view", parent)) add(parent);
+  });
+  const hasParent = ({ parentIds }: Relative) => parentIds.some((id) => found.has(id));
+  const eldest = [...found].flatMap(([id, each]) => (hasParent(each) ? [] : id));
   await doInPortions(store, children(), ({ child, childIds }) => {
     if (!access.may("view", child)) return;
     childIds.push(child.formId);
-    if (!found.has(child.formId)) add(child);
+    add(child);
   });
-  return treesOf(found, eldest);
+  return treesOf(found, eldest.length ? eldest : [form.formId]);
 }
 
-function treesOf(found: ReadonlyMap<string, { item: Item; childIds: string[] }>, eldest: string[]): Item[] {
+function treesOf(found: ReadonlyMap<string, Relative>, eldest: string[]): Item[] {
   const expanded = new Set<string>();
   const line = new Set<string>();
-  return eldest.filter((id) => found.has(id)).map(withChildren);
+  return eldest.map(withChildren);
 
   /**
    * Documents can be made from one another in a circle, so none comes again beneath itself. One with several parents
