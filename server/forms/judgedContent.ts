@@ -2,10 +2,10 @@ import { buttonKeys, renamedChoices } from "../../src/base/calculation/radioChoi
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { keyOfValue, presentKey } from "../../src/base/templates/convertedKeys.ts";
-import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { followKey } from "../../src/base/templates/movedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import { comparedAs } from "../../src/base/values/valueOfType.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { itemsOf, type List } from "../lists/List.ts";
@@ -57,37 +57,20 @@ export function judgedContent(
   };
 }
 
-interface Schema {
-  presentKeyOf(key: string): string;
-  fieldAt(key: string): KeyMapRow | undefined;
-}
-
-const schemas = new WeakMap<Template, Schema>();
-
-function schemaOf(template: Template): Schema {
-  const schema = schemas.get(template) ?? readSchema(template);
-  schemas.set(template, schema);
-  return schema;
-}
-
-function readSchema({ keyMap, formerKeys = {} }: Template): Schema {
+const schemaOf = onceFor(({ keyMap, formerKeys = {} }: Template) => {
   const fields = new Map(keyMap.map((row) => [row.key, row]));
   // Other fields can have the keys by now.
   const moved = new Map(Object.entries(formerKeys).filter(([former]) => !presentKey(fields, former)));
   const presentKeyOf = memoize((key) => keyOfValue(followKey(moved, key)), MOST_KEYS);
-  return { presentKeyOf, fieldAt: (key) => fields.get(presentKey(fields, presentKeyOf(key)) ?? "") };
-}
+  return { presentKeyOf, fieldAt: (key: string) => fields.get(presentKey(fields, presentKeyOf(key)) ?? "") };
+});
 
 type PresentNames = ReadonlyMap<unknown, string | undefined>;
 
 /** Of a list that has short values now. */
-const known = new WeakMap<List, PresentNames>();
-
-function shortValuesIn(list: List): PresentNames {
-  const values = known.get(list) ?? new Map(Array.from(itemsOf(list.items), ({ t, v }) => [t, v] as const));
-  known.set(list, values);
-  return values;
-}
+const shortValuesIn = onceFor(
+  ({ items }: List): PresentNames => new Map(Array.from(itemsOf(items), ({ t, v }) => [t, v] as const)),
+);
 
 /** Of a radio group, whose buttons may have got other names since. */
 function presentAnswers(content: FormContent, { pages }: Template, key: string): PresentNames | undefined {

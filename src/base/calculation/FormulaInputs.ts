@@ -1,6 +1,6 @@
 import type { DocumentData } from "../entries/DocumentData";
 import type { NumberMarks } from "../numbers/numberFormat";
-import { NAME } from "../templates/namesOrValues";
+import { NAME, namesOrValues } from "../templates/namesOrValues";
 import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices, transferKey } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
@@ -65,14 +65,11 @@ export class FormulaInputs {
   /** Where no name is stored beside a value, it stands for itself. */
   #read(name: string, rows: RowSet): FormulaInput {
     const own = this.#readStored(name, rows);
-    const field = name.endsWith(NAME) && name.slice(0, -NAME.length);
-    if (!field) return own;
-    const values = this.#readStored(field, rows);
+    if (!name.endsWith(NAME)) return own;
+    const values = this.#readStored(name.slice(0, -NAME.length), rows);
     if ("value" in own) return isBlank(own.value) ? values : own;
     if ("value" in values) return own;
-    const named = new Set(own.records.map(({ k }) => k));
-    const others = values.records.map(({ k, v }) => ({ k: k + NAME, v })).filter(({ k }) => !named.has(k));
-    return { records: [...own.records, ...others] };
+    return { records: namesOrValues(name, (key) => (key === name ? own : values).records) };
   }
 
   #readStored(name: string, rows: RowSet): FormulaInput {
