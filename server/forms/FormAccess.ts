@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { tagsIn } from "../admin/tagsInFilters.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
@@ -195,7 +196,6 @@ export class FormAccess {
     const isInside = templateIds.length ? forms.has("template", templateIds) : this.#isInDividers(divs);
     const isCovered = allOf([this.#hasLevel(view), isInside]);
     if (!restrictor?.segments?.length) return isCovered;
-    const namesTags = restrictor.segments.some(({ data }) => data.some(({ k }) => k === "$tag"));
     // A company has no documents of other templates than its own and its partners'.
     const partnerships = partnershipsOf(this.store, this.caller.tenantId);
     const secrets = templates
@@ -208,7 +208,7 @@ export class FormAccess {
       restrictor,
       readerId: this.caller.tenantId,
       today: this.caller.today,
-      tags: namesTags
+      tags: tagsIn(restrictor).length
         ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
         : [],
       readingsChange: latestOf([

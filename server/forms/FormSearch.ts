@@ -1,3 +1,4 @@
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
@@ -6,9 +7,6 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { FormTable, HidingRule } from "./FormTable.ts";
 import type { HiddenKeys } from "./FormTexts.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
-
-/** What is hidden belongs to one state of one template. */
-const known = new WeakMap<RestrictedValues, string>();
 
 /** Conditions on values that pass over what is hidden from the caller, who could otherwise read it by guessing. */
 export class FormSearch {
@@ -25,9 +23,9 @@ export class FormSearch {
       .flatMap((template) => {
         const restriction = possibleRestriction(template, caller);
         const values = RestrictedValues.of(template, restriction);
-        const keys = restriction && hiddenKeysOf(template, values);
-        const rule = { templateId: template.templateId, ...tagCondition(restriction ?? {}) };
-        return keys ? [{ rule, values, keys }] : [];
+        if (!restriction || !values.hidesAny) return [];
+        const rule = { templateId: template.templateId, ...tagCondition(restriction) };
+        return [{ rule, values, keys: hiddenKeysIn(template)(values) }];
       });
     this.#forms = store.forms;
     this.#hiding = found;
@@ -50,15 +48,14 @@ export class FormSearch {
   }
 }
 
-/** `HiddenKeys` as JSON; the empty text where a template hides nothing. */
-function hiddenKeysOf({ keyMap }: Template, values: RestrictedValues): string {
-  const made =
-    known.get(values) ?? describe(values, [...keyMap.map(({ key }) => key), ...values.levels.keys()]);
-  known.set(values, made);
-  return made;
-}
+/** `HiddenKeys` as JSON. */
+const hiddenKeysIn = onceFor(({ keyMap }: Template) =>
+  onceFor((values: RestrictedValues) =>
+    JSON.stringify(describe(values, [...keyMap.map(({ key }) => key), ...values.levels.keys()])),
+  ),
+);
 
-function describe(values: RestrictedValues, fields: string[]): string {
+function describe(values: RestrictedValues, fields: string[]): HiddenKeys {
   const { hidesTheRest } = values;
   const hidden: HiddenKeys = { beginnings: {}, hidesTheRest };
   for (const key of fields) {
@@ -68,5 +65,5 @@ function describe(values: RestrictedValues, fields: string[]): string {
     if (isHidden !== hidesTheRest) hidden.beginnings[`${key}.`] ??= isHidden;
     if (isHidden && key.includes(".")) hidden.beginnings[`${key.replace(/\.([^.]*)$/s, "-$1")}-`] ??= true;
   }
-  return hidesTheRest || Object.values(hidden.beginnings).includes(true) ? JSON.stringify(hidden) : "";
+  return hidden;
 }

@@ -1,4 +1,5 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import { tagsIn } from "../admin/tagsInFilters.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import type { GroupNames } from "../contents/groupRows.ts";
 import { Caller } from "../session/Caller.ts";
@@ -235,8 +236,7 @@ function areOpenedAlike({ store, caller }: FormAccess, forms: readonly Form[]): 
 function decidingTags({ templates, roles, tags }: Store, templateId: string): (tagId: string) => boolean {
   const template = templates.get(templateId);
   const restricting = template ? restrictingTags(template) : [];
-  const conditions = roles.all().flatMap(({ restrictor }) => restrictor?.segments ?? []);
-  const named = conditions.flatMap(({ data }) => data.flatMap(({ k, v }) => (k === "$tag" ? v : [])));
+  const named = roles.all().flatMap(({ restrictor }) => tagsIn(restrictor));
   return (tagId) => {
     const tag = tags.get(tagId);
     const isNamed = named.some((name) => isSame(tagId, name) || isSame(tag?.name, name));
