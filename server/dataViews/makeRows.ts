@@ -52,7 +52,7 @@ export function pageOf(database: Database, order: RowsOrder): { rows: Item[]; to
   const store = readStore(database);
   const { forms } = store;
   const rowsOf = rowMaker(order, store);
-  const where = order.where.map((condition) => filteredRowsOf(database).settle(condition));
+  const where = order.where.map((condition) => filteredRowsOf(database).settle(condition, store));
   if (!filters.length && !sorting.length) {
     const page = forms.each("company", tenantId, { where, descending: true, skip: start, limit: pageSize });
     return { rows: Array.from(page, rowsOf).flat(), total: forms.count("company", tenantId, { where }) };

@@ -9,25 +9,22 @@ import { tagsOn } from "./tagsOn.ts";
 export class FilteredRows {
   constructor(
     readonly database: Database,
-    /** As they are now. */
-    readonly readingsNow: () => Readings,
     readonly memory = new FormMemory<boolean>(database),
   ) {}
 
   /** The query with lists of rows in the place of its open values. */
-  settle({ text, values }: Pick<Sql, "text" | "values">): Sql {
+  settle({ text, values }: Pick<Sql, "text" | "values">, readings: Readings): Sql {
     const settled = values.map((value) =>
-      typeof value === "object" && value !== null ? this.#rowsOf(value) : value,
+      typeof value === "object" && value !== null ? this.#rowsOf(value, readings) : value,
     );
     return new Sql(text, settled);
   }
 
-  #rowsOf({ among: { text, values }, ...conditions }: OpenValue): string {
+  #rowsOf({ among: { text, values }, ...conditions }: OpenValue, readings: Readings): string {
     const rows = this.database.rows(new Sql(text, values));
     const name = JSON.stringify(conditions);
     const { restrictor, readerId, today, secretKeys } = conditions;
     const tags = new Map(conditions.tags.map((tag) => [tag.tagId, tag]));
-    const readings = this.readingsNow();
     const isMet = this.memory.recall(name, rows, (form) =>
       meetsConditions(judgedContent(readings, form), restrictor, {
         today,

@@ -14,12 +14,12 @@ const MOST_TOGETHER = 100_000;
  */
 export class FormMemory<Finding> {
   readonly #known = new Map<string, Map<number, Finding>>();
+  readonly #longData: LongData;
   #lastChange = 0;
 
-  constructor(
-    readonly database: Database,
-    readonly longData = new LongData(database),
-  ) {}
+  constructor(readonly database: Database) {
+    this.#longData = new LongData(database);
+  }
 
   /**
    * What `find` returns for the documents in these rows, now or at an earlier time. The name says all that it depends
@@ -50,7 +50,7 @@ export class FormMemory<Finding> {
       const seq = Number(text.slice(0, blank));
       const item =
         text.slice(blank + 1) || this.database.first<string>(sql`SELECT item FROM forms WHERE seq = ${seq}`);
-      if (item) yield [seq, this.longData.fromJson(item)];
+      if (item) yield [seq, this.#longData.fromJson(item)];
     }
   }
 

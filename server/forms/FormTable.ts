@@ -7,7 +7,6 @@ import { Table } from "../store/Table.ts";
 import type { Template } from "../templates/Template.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
-import { FormMemory } from "./FormMemory.ts";
 import { FormTexts } from "./FormTexts.ts";
 import type { Readings } from "./judgedContent.ts";
 import type { LongData } from "./LongData.ts";
@@ -131,12 +130,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** A company's documents that meet the conditions, read one by one. */
   newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
-    const rows = new FilteredRows(
-      this.database,
-      () => this.readings,
-      new FormMemory(this.database, this.longData),
-    );
-    const settled = where.map((condition) => rows.settle(condition));
+    const rows = new FilteredRows(this.database);
+    const settled = where.map((condition) => rows.settle(condition, this.readings));
     return this.each("company", tenantId, { where: settled, descending: true });
   }
 
