@@ -1,4 +1,3 @@
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import { isOnly } from "../templates/movedConditions.ts";
@@ -45,20 +44,19 @@ function addToSavedFilters({ savedFilters }: Store, templateId: string, othersAt
 }
 
 /**
- * A template's relationships, or the very same ones where they name no such choice: it goes on to choose the relationship that
- * documents are made by, and the default data that they begin with.
+ * A relationship whose template calls choices otherwise: it goes on to be chosen by them, and to choose the default data that
+ * documents begin with.
  */
-export function renameInRelations(
+export function renameInRelation(
   { templates }: Store,
-  { mergeTemplates }: Template,
+  relation: MergeTemplate,
   othersAt: OthersAt,
-): MergeTemplate[] {
-  const renamed = mergeTemplates.map((relation) => ({
+): MergeTemplate {
+  return {
     ...relation,
     ...renamedFilter(relation, othersAt),
     ...renamedSets(relation, templates.get(relation.templateId), othersAt),
-  }));
-  return isSameData(renamed, mergeTemplates) ? mergeTemplates : renamed;
+  };
 }
 
 /** Its window shows what the choice is called now. */

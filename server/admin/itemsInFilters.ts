@@ -5,8 +5,8 @@ import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { itemsOf, type List, type ListItem } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
-import { timeOfChange } from "../templates/timeOfChange.ts";
-import { type OthersAt, renameInFilters, renameInRelations } from "./choicesInFilters.ts";
+import { changeRelations } from "../templates/changeRelations.ts";
+import { type OthersAt, renameInFilters, renameInRelation } from "./choicesInFilters.ts";
 
 /** Whatever goes by an item of a list goes on to do so where the item is called otherwise from now on. */
 export function renameItemsInFilters(store: Store, before: List, list: List): void {
@@ -23,12 +23,10 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
   }
   if (!renamedIn.size) return;
   renameInFilters(store, list.tenantId, renamedIn);
-  const { templates } = store;
-  for (const template of templates.where(({ templateId }) => renamedIn.has(templateId))) {
-    const mergeTemplates = renameInRelations(store, template, renamedIn.get(template.templateId)!);
-    if (mergeTemplates !== template.mergeTemplates)
-      templates.change(template, { mergeTemplates, ...timeOfChange(template) });
-  }
+  changeRelations(store, (relation, { templateId }) => {
+    const othersAt = renamedIn.get(templateId);
+    return othersAt ? renameInRelation(store, relation, othersAt) : relation;
+  });
 }
 
 /** Changes one of a company's users: what their name or address was in lists that hold the users, filters call them, too. */

@@ -1,6 +1,6 @@
 import { idsIn, movesBetween } from "../../src/base/templates/movedKeys.ts";
 import { buttonIds, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
-import { renameInFilters, renameInRelations } from "../admin/choicesInFilters.ts";
+import { renameInFilters, renameInRelation } from "../admin/choicesInFilters.ts";
 import { itemsOf } from "../lists/List.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "./Template.ts";
@@ -19,7 +19,8 @@ export function followChoices(store: Store, template: Template, before: Template
   if (!renamed.size) return template;
   const othersAt = (key: string, value: string) => [renamed.get(key)?.get(value) ?? []].flat();
   renameInFilters(store, tenantId, new Map([[templateId, othersAt]]));
-  return { ...template, mergeTemplates: renameInRelations(store, template, othersAt) };
+  const mergeTemplates = template.mergeTemplates.map((each) => renameInRelation(store, each, othersAt));
+  return { ...template, mergeTemplates };
 }
 
 /** Where a field no longer offers a list that has short values, people enter the texts. */

@@ -1,10 +1,10 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
+import { changeRelations } from "./changeRelations.ts";
 import type { MergeTemplate, Template } from "./Template.ts";
-import { timeOfChange } from "./timeOfChange.ts";
 
 /** Where a field's value chooses the default data of new documents, it goes on to choose a set that has another name since. */
-export function followDataSets({ templates }: Store, template: Template, before: Template): Template {
+export function followDataSets(store: Store, template: Template, before: Template): Template {
   const { templateId, defaultData } = template;
   const isIn = (sets: Template["defaultData"], name: string) => sets.some((set) => set.name === name);
   const added = defaultData.filter(({ name }) => !isIn(before.defaultData, name));
@@ -15,13 +15,12 @@ export function followDataSets({ templates }: Store, template: Template, before:
     }),
   );
   if (!renamed.size) return template;
-  const chooses = (relation: MergeTemplate) =>
-    relation.templateId === templateId && Boolean(relation.defaultDataSetKey);
-  const follow = ({ mergeTemplates }: Template) =>
-    mergeTemplates.map((relation) => (chooses(relation) ? withRenamedSets(relation, renamed) : relation));
-  for (const origin of templates.where((other) => other.mergeTemplates.some(chooses)))
-    templates.change(origin, { mergeTemplates: follow(origin), ...timeOfChange(origin) });
-  return { ...template, mergeTemplates: follow(template) };
+  const follow = (relation: MergeTemplate) =>
+    relation.templateId === templateId && relation.defaultDataSetKey
+      ? withRenamedSets(relation, renamed)
+      : relation;
+  changeRelations(store, follow);
+  return { ...template, mergeTemplates: template.mergeTemplates.map(follow) };
 }
 
 function withRenamedSets(relation: MergeTemplate, renamed: ReadonlyMap<string, string>): MergeTemplate {

@@ -13,6 +13,7 @@ import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition } from "../store/records.ts";
+import { changeRelations } from "./changeRelations.ts";
 import { followChoices } from "./followChoices.ts";
 import { followDataSets } from "./followDataSets.ts";
 import { followInRoles } from "./followInRoles.ts";
@@ -20,8 +21,7 @@ import { fieldsGone, idsBefore } from "./goneFields.ts";
 import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
-import type { MergeRelation, Template } from "./Template.ts";
-import { timeOfChange } from "./timeOfChange.ts";
+import type { MergeTemplate, Template } from "./Template.ts";
 
 /** Tells by a setting's name whether it holds data keys of the template. */
 type Test = (name: string) => boolean;
@@ -91,74 +91,54 @@ function withOwnSettings({ templates }: Store, template: Template, moved: MovedK
       isKey(name) ? follow(text) : replaceReferences(text, follow),
     ),
     mergeSettings: withOtherKeys(mergeSettings, follow, mergeSettings.target === 1 ? isKey : isOfOrigin),
-    mergeTemplates: mergeTemplates.map((relation) => {
-      if (relation.templateId === templateId) return withOtherKeys(relation, follow, isKey);
-      const followed = withOneOfEach(relation, withOtherKeys(relation, follow, isOfOrigin));
-      return withTwins(followed, moved, templates.get(relation.templateId), (from, to) => [to, from]);
-    }),
+    mergeTemplates: mergeTemplates.map((relation) =>
+      relation.templateId === templateId
+        ? withOtherKeys(relation, follow, isKey)
+        : withMoved(relation, "sourceKey", moved, templates.get(relation.templateId)),
+    ),
   };
 }
 
 /** Documents of other templates can become some of this one. */
-function followInTemplates({ templates }: Store, { templateId }: Template, moved: MovedKeys): void {
-  const follow: Follow = (key) => followKey(moved, key);
-  const origins = templates.where(
-    (other) =>
-      other.templateId !== templateId && other.mergeTemplates.some((each) => each.templateId === templateId),
+function followInTemplates(store: Store, { templateId }: Template, moved: MovedKeys): void {
+  changeRelations(store, (relation, origin) =>
+    relation.templateId === templateId && origin.templateId !== templateId
+      ? withMoved(relation, "targetKey", moved, origin)
+      : relation,
   );
-  for (const origin of origins) {
-    const mergeTemplates = origin.mergeTemplates.map((each) =>
-      each.templateId === templateId
-        ? withTwins(
-            withOneOfEach(each, withOtherKeys(each, follow, isOfTarget)),
-            moved,
-            origin,
-            (from, to) => [from, to],
-          )
-        : each,
-    );
-    if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
-    templates.change(origin, { mergeTemplates, ...timeOfChange(origin) });
-  }
 }
 
-/**
- * Where a field stores no name beside its value any more, what named that means the value. A mapping of its own for the value
- * goes before it.
- */
-function withOneOfEach<T extends MergeRelation>(before: T, { map = [], ...relation }: T): T {
-  const kept = map.filter((mapping, at) => {
-    const former = before.map[at];
-    const isLost = (["sourceKey", "targetKey"] as const).some(
-      (side) =>
-        former[side].endsWith(NAME) &&
-        !mapping[side].endsWith(NAME) &&
-        map.some((other) => other !== mapping && other[side] === mapping[side]),
-    );
-    return !isLost;
-  });
-  return { ...relation, map: kept } as T;
+/** A relationship with a template that stays, once fields have moved at one side of it. */
+function withMoved(
+  relation: MergeTemplate,
+  side: "sourceKey" | "targetKey",
+  moved: MovedKeys,
+  other: Template | undefined,
+): MergeTemplate {
+  const isOfSide = side === "targetKey" ? isOfTarget : isOfOrigin;
+  const followed = withOtherKeys(relation, (key) => followKey(moved, key), isOfSide);
+  const { map = [] } = followed;
+  // Where a field stores no name beside its value any more, what named that means the value: a mapping for the value goes before.
+  const isNameless = (at: number) => relation.map[at][side].endsWith(NAME) && !map[at][side].endsWith(NAME);
+  const isDouble = (at: number) => map.some((each, place) => place !== at && each[side] === map[at][side]);
+  const kept = map.filter((_mapping, at) => !isNameless(at) || !isDouble(at));
+  return { ...followed, map: [...kept, ...(relation.mapAllKeys ? twinsOf(kept, side, moved, other) : [])] };
 }
 
 /** Where fields of the same key belong together, one that leaves the other's key gets a mapping of its own. */
-function withTwins<T extends MergeRelation>(
-  relation: T,
+function twinsOf(
+  map: MergeTemplate["map"],
+  side: "sourceKey" | "targetKey",
   moved: MovedKeys,
   other: Template | undefined,
-  pairOf: (from: string, to: string) => [sourceKey: string, targetKey: string],
-): T {
-  if (!relation.mapAllKeys || !other) return relation;
-  const { map = [] } = relation;
-  const keys = new Set(other.keyMap.map(({ key }) => key));
-  const added = [...moved]
-    .filter(
-      ([from, to]) =>
-        from !== to && keys.has(from) && !keys.has(to) && from.endsWith(NAME) === to.endsWith(NAME),
-    )
-    .map((pair) => pairOf(...pair))
-    .filter((pair) => !map.some(({ sourceKey, targetKey }) => sourceKey === pair[0] || targetKey === pair[1]))
-    .map(([sourceKey, targetKey]) => ({ sourceKey, targetKey, update: false }));
-  return added.length ? { ...relation, map: [...map, ...added] } : relation;
+): MergeTemplate["map"] {
+  const keys = new Set(other?.keyMap.map(({ key }) => key));
+  return Array.from(moved)
+    .filter(([from, to]) => keys.has(from) && !keys.has(to) && from.endsWith(NAME) === to.endsWith(NAME))
+    .map(([from, to]) => ({ sourceKey: from, targetKey: from, [side]: to, update: false }))
+    .filter((twin) =>
+      map.every(({ sourceKey, targetKey }) => sourceKey !== twin.sourceKey && targetKey !== twin.targetKey),
+    );
 }
 
 function followInFilters(store: Store, { templateId }: Template, follow: Follow): void {
