@@ -175,7 +175,7 @@ export class Calculations {
 
   /**
    * What was entered by hand stays until something changes that the formula reads: before its field had one, and where it has
-   * nothing to work with.
+   * nothing to work with. So does what a moment's day has given in another time zone.
    */
   #besideEntered(
     derived: Derived,
@@ -188,13 +188,17 @@ export class Calculations {
     const lacksInput = this.#circles.has(derived) ? () => false : lacks;
     if (isVariable) return results;
     const isEarlier = this.form.precedesFormula(target);
+    const isElsewhere =
+      this.#isAllTouched &&
+      derived instanceof Formula &&
+      derived.readsDayOfMoment &&
+      this.form.isSettled(target);
     const stored = this.#isAllTouched
       ? this.form.document.getRecords(target, false, undefined, rows.listed)
       : [];
+    const isKept = (key: string) => (isElsewhere && results.has(key)) || isEarlier(key) || lacksInput(key);
     const entered = new Map(
-      stored
-        .filter(({ k, v }) => v !== results.get(k) && (isEarlier(k) || lacksInput(k)))
-        .map(({ k, v }) => [k, v]),
+      stored.filter(({ k, v }) => v !== results.get(k) && isKept(k)).map(({ k, v }) => [k, v]),
     );
     const isWhole = entered.size === 0 && rows.isAll;
     const calculated = isWhole ? [target] : [...results.keys()].filter((key) => !entered.has(key));

@@ -119,6 +119,11 @@ export class ClosedForm implements DerivingForm {
     return precedesFormula(this, this.template, field);
   }
 
+  /** Only what has changed is worked out here. */
+  isSettled(): boolean {
+    return false;
+  }
+
   noteCalculated(dataKeys: readonly string[]): void {
     this.calculated = withCalculated(this, this.template, dataKeys);
   }

@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { reader } from "../../base/dates/timeZone";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import type { CalculatedDocument } from "../../base/templates/formulaTimes";
+import type { CalculatedDocument, FormulaTimes } from "../../base/templates/formulaTimes";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
 import { FileIO } from "../../data/files/FileIO";
@@ -526,6 +527,23 @@ test("what was entered before its field got a formula stays until something chan
   expect(renewed({ begunWith: "2" })).toEqual({ ...results, "items.0.sum": 30 });
   const swapped = { ...results, "items.0.sum": 30, "items.1.sum": 12 };
   expect(renewed({ rowNames: { items: ["#1", "#0"] } })).toEqual(swapped);
+});
+
+test.each<[string, string, formulaTimes?: FormulaTimes]>([
+  ["stays", "2026-03-16"],
+  ["gives way to that of a changed formula", "2026-03-17", { due: { changed: "9999" } }],
+])("the day that a moment has given in another time zone %s", async (_, due, formulaTimes) => {
+  onTestFinished(() => {
+    reader.timeZone = undefined;
+  });
+  reader.timeZone = "Asia/Tokyo";
+  const calculations = [{ formula: "addDays({begun}, {qty})", display: "{due}" }];
+  const texts = ["begun", "due"].map((key) => ({ xtype: "textfield", key }) as PageComponent);
+  const data = { begun: "2026-03-01T20:00:00Z", qty: 15, due: "2026-03-16" };
+  const { document } = open([...texts, qty], { data, template: { calculations, formulaTimes } });
+  expect(document.getValue("due")).toBe(due);
+  await type("qty", 16);
+  expect(document.getValue("due")).toBe("2026-03-18");
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
-import { precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
+import { formulasChangedSince, precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import { takenIn } from "../../data/documents/hiddenIn";
@@ -198,6 +198,14 @@ export class OpenForm implements Initializer, DerivingForm {
   /** In the designer, a formula always says what its field holds. */
   precedesFormula(field: string): (dataKey: string) => boolean {
     return this.mode === "design" ? () => false : precedesFormula(this.document, this.template, field);
+  }
+
+  isSettled(target: string): boolean {
+    const { calculations, document, mode, template } = this;
+    if (mode === "design") return false;
+    const today = calculations.formulas.flatMap((formula) => (formula.readsToday ? formula.target : []));
+    const renewed = [...today, ...formulasChangedSince(template, document.lastChange ?? "")];
+    return !renewed.includes(target) && !calculations.keysFollowingFrom(renewed).has(target);
   }
 
   noteCalculated(dataKeys: readonly string[]): void {
