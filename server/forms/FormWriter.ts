@@ -23,8 +23,6 @@ import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 
-/** So many rules are looked at before the answer. All users of all partners can have two hundred each. */
-const MOST_RULES_AT_ONCE = 20;
 /** To look for hundreds of conditions in more values than these takes more than a moment. */
 const MOST_VALUES = 2000;
 
@@ -254,7 +252,8 @@ export class FormWriter {
     const { formId, content } = form;
     const isLong = content.data.length > MOST_VALUES;
     const rules = store.watchlistRules.each("template", content.templateId);
-    beginWith(store, MOST_RULES_AT_ONCE, rules, (rule) => {
+    // All users of all partners can have two hundred each.
+    beginWith(store, rules, (rule) => {
       const { userId } = rule;
       if (told.has(userId)) return;
       if (isLong) store.afterCommit(() => withMetRule(this.access, { formId, userId }, tell));

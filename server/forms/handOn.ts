@@ -1,6 +1,6 @@
+import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import { changeInPortions } from "./changeInPortions.ts";
 import { standingOf } from "./Descent.ts";
 
 /** The talks about a document go on about another one, whose readers can read them from now on. */
@@ -67,13 +67,10 @@ export function successorOf({ deletedForms }: Store, formId: string): string {
 }
 
 function handChildrenOn(store: Store, formId: string, successorId: string): void {
-  changeInPortions(
-    store,
-    (limit) => store.forms.by("parent", formId, { limit }),
-    ({ content }) => ({
-      content: copyWith(content, { parentIds: renamedIn(content.parentIds, formId, successorId) }),
-    }),
-  );
+  beginWith(store, store.forms.each("parent", formId), (child) => {
+    const parentIds = renamedIn(child.content.parentIds, formId, successorId);
+    store.forms.change(child, { content: copyWith(child.content, { parentIds }) });
+  });
 }
 
 function renamedIn(ids: readonly string[], formId: string, successorId: string): string[] {

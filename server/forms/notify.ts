@@ -4,6 +4,7 @@ import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
 import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 
@@ -40,8 +41,9 @@ export function tellOfSharing(store: Store, sender: Caller, tenantId: string, fo
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   const users = store.users.where((user) => worksFor(user, tenantId));
-  beginWith(store, MOST_AT_ONCE, users.values(), (user) => {
+  const tell = (user: User) => {
     if (new FormAccess(store, Caller.of(store, user, tenant)).may("view", form))
       notify(store, { userId: user.userId, tenantId }, form, news);
-  });
+  };
+  beginWith(store, users.values(), tell, MOST_AT_ONCE);
 }

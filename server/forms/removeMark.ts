@@ -1,8 +1,8 @@
+import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 import { givenBack } from "../templates/timeOfChange.ts";
-import { changeInPortions } from "./changeInPortions.ts";
 import type { Form } from "./Form.ts";
 import type { MarkKind } from "./FormTable.ts";
 
@@ -15,17 +15,16 @@ export function removeMark(
   follow?: (form: Form) => void,
 ): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
-  changeInPortions(
-    store,
-    (limit) => store.forms.by(kind, id, { where, descending: true, limit }),
-    ({ content, groupIds, ownerId, lockedBy }) => ({
+  beginWith(store, store.forms.each(kind, id, { where, descending: true }), (form) => {
+    const { content, groupIds, ownerId, lockedBy } = form;
+    const changed = store.forms.change(form, {
       content: copyWith(content, { tags: others(content.tags) }),
       groupIds: others(groupIds),
       ownerId: ownerId === id ? undefined : ownerId,
       lockedBy: lockedBy === id ? undefined : lockedBy,
-    }),
-    follow,
-  );
+    });
+    follow?.(changed);
+  });
 }
 
 /** Unlocks what a user has open who can't give it back any more. */

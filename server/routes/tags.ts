@@ -58,7 +58,7 @@ export function tagRoutes(app: Api, { store }: Server): void {
       }
       // Once it is stored, what was locked catches up with its origins.
       if (stored?.lockForm && !tag.lockForm)
-        beginWith(store, 0, store.forms.each("tag", tag.tagId), catchingUp(caller));
+        beginWith(store, store.forms.each("tag", tag.tagId), catchingUp(caller), 0);
       const { formerNames = [], name = tag.name } = stored ?? {};
       if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
       if (!caller.has() && isAwaitedByRole(store, caller.tenant, tag.name))

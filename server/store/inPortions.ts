@@ -48,9 +48,9 @@ export async function doInPortions<T>(
 /** Does the first of many things at once, and the others in portions, once the present transaction is on the disk. */
 export function beginWith<T>(
   store: Store,
-  mostAtOnce: number,
   items: Iterator<T> & Iterable<T>,
   work: (item: T) => void,
+  mostAtOnce = 20,
 ): void {
   for (let count = 0; count < mostAtOnce; count++) {
     const { value, done } = items.next();
