@@ -1,4 +1,3 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -12,6 +11,7 @@ import { templateState } from "../templates/viewTemplate.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { judgedContent } from "./judgedContent.ts";
 import { isSame } from "./meetsConditions.ts";
 
 const CHOICE = /\.\d+\._(?=(?:-display)?$)/;
@@ -114,11 +114,10 @@ type ValuesUnder = (key: string) => unknown[];
 
 /** Reads a document where the caller sees it: in the given row, or in one around it, where a key lies there. */
 export function valuesOf(access: FormAccess, form: Form, pluck = ""): ValuesUnder {
-  const template = access.store.templates.get(form.content.templateId);
   let data: readonly DataEntry[] | undefined; // most relations ask for none
   return (key) => {
     if (!key) return [undefined];
-    data ??= presentValues(template?.keyMap ?? [])(access.shown(form).data);
+    data ??= access.shown(form, judgedContent(access.store, form)).data;
     const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
     const dataKey = row + key.slice(removeKeyIndices(row).length);
     const entriesOf = (wanted: string) => data?.filter(({ k }) => k.replace(CHOICE, "._") === wanted) ?? [];

@@ -99,6 +99,25 @@ test("each document's value chooses its target, and those of different targets d
   expect([await mergeAlike(a), await mergeAlike(a, b)]).toEqual([200, 400]);
 });
 
+test("a value that its template proposes chooses a document's target, too, and finds it by what others call it", async () => {
+  const { admin } = examples;
+  const { templateId: target } = (await admin.post("template/", { name: "Release" })).json;
+  const result = { xtype: "textfield", itemId: "_result", key: "result", value: "pass" };
+  const template = {
+    pages: [{ xtype: "page", items: [result] }],
+    keyMap: [{ key: "result" }],
+    mergeTemplates: [
+      { templateId: target, targetId: "release", action: 4, filterKey: "result", filterValue: "pass" },
+    ],
+    primaryKeyStringTemplates: ["{result}"],
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const { formId } = (await admin.post("form/", { templateId })).json;
+  expect((await admin.post("form/merge/", { formIds: [formId] })).json.form?.templateId).toBe(target);
+  const found = await admin.post("form/primarykey/", [{ templateId, values: ["pass"] }]);
+  expect(found.json).toMatchObject([{ formId }]);
+});
+
 test("documents that together would be too long for anybody to edit don't become one", async () => {
   const { admin } = examples;
   const mergeSettings = { action: 4, target: 1, mapAllKeys: true };

@@ -1,4 +1,3 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
@@ -11,6 +10,7 @@ import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { updateFollowers } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { judgedContent } from "../forms/judgedContent.ts";
 import { makeFromOthers, TOO_LONG } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
@@ -129,13 +129,12 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
 
   /** The documents of a template that one of the names stands for. */
   async function* called(names: string[], pattern: string, templateId: string, access: FormAccess) {
-    const present = presentValues(store.templates.get(templateId)?.keyMap ?? []);
     const isLike = keysOf(pattern).map((key) =>
       anyOf(placesOfValue(key).map((place) => store.forms.texts.hasValueWithin(place, names))),
     );
     const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
     yield* access.readInPortions(ids, (form) => {
-      const own = expandTemplate(pattern, present(access.shown(form).data));
+      const own = expandTemplate(pattern, access.shown(form, judgedContent(store, form)).data);
       return own.some((name) => names.includes(name)) ? [form] : [];
     });
   }

@@ -1,9 +1,9 @@
-import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
 import { type FormAccess, gives } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { judgedContent } from "../forms/judgedContent.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import { changeAccess, mustNotTakeFromPartner, shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { contentSentOn } from "../forms/tagsOn.ts";
@@ -132,11 +132,10 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   function suggestPartners(form: Form, access: FormAccess): Item[] {
     const own = access.caller.tenantId;
     if (form.tenantId !== own) return [];
-    const { keyMap = [], syncSettings = [] } = store.templates.get(form.content.templateId) ?? {};
+    const { syncSettings = [] } = store.templates.get(form.content.templateId) ?? {};
     const keys = syncSettings.flatMap((setting) => setting.syncMatchKeys ?? []);
-    const values = presentValues(keyMap)(access.restrictionOf(form).readable(form.content).data)
-      .filter(({ k }) => keys.includes(removeKeyIndices(k)))
-      .map(({ v }) => String(v));
+    const { data } = access.restrictionOf(form).readable(judgedContent(store, form));
+    const values = data.filter(({ k }) => keys.includes(removeKeyIndices(k))).map(({ v }) => String(v));
     const meant = partnersOf(own, store).filter(
       ({ tenantId, disabled }) =>
         !disabled &&
