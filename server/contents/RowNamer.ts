@@ -1,44 +1,42 @@
 import { createHash } from "node:crypto";
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { MARK } from "../../src/base/entries/rowMarks.ts";
-import type { DocumentRows, Row, RowSchema } from "./DocumentRows.ts";
+import { MARK, namesIn } from "../../src/base/entries/rowMarks.ts";
+import type { RowNames } from "../../src/base/entries/rowNames.ts";
+import { type DocumentRows, type Row, RowOrder } from "./DocumentRows.ts";
 
 /** In characters. */
 const LONGEST_NAME = 40;
 
-/** Names the rows of a new document after those of one of its origins. */
-export class RowNamer {
+/** Names the rows of a new document after those that they come from. */
+export class RowNamer extends RowOrder {
   /** By path, with the number of rows that it is called after. */
   readonly #names = new Map<string, { name: string; count: number }>();
 
-  /** @param index which of the origins it is; nothing when the new document takes the place of it alone */
-  constructor(
-    readonly rows: DocumentRows,
-    readonly target: RowSchema,
-    readonly index?: number,
-  ) {}
-
-  get marks(): DataEntry[] {
-    return Array.from(this.#names, ([path, { name }]) => ({ k: path + MARK, v: name }));
+  get rowNames(): RowNames {
+    const marks = Array.from(this.#names, ([path, { name }]) => ({ k: path + MARK, v: name }));
+    return namesIn(marks, (part) => this.schema.partOf(part));
   }
 
-  nameOf(path: string): string | undefined {
-    return this.#names.get(path)?.name;
-  }
-
-  /** Notes where a value goes to. */
-  note(sourceKey: string, key: string): void {
-    const rows = this.rows.rowsAround(sourceKey);
-    const paths = this.target.pathsAround(key);
+  /**
+   * Notes where a value goes to.
+   * @param there the rows that it comes from
+   * @param index which of the origins that is; nothing when the new document takes the place of it alone
+   */
+  note(key: string, keyThere: string, there: DocumentRows, index?: number): void {
+    const rows = there.rowsAround(keyThere);
+    const paths = this.schema.pathsAround(key);
     // Rows within rows can have become rows of one part, and the new document can have further rows around them.
     const surplus = rows.length - paths.length;
     for (const [at, path] of rows.length ? paths.entries() : []) {
       const after = rows.slice(at && Math.max(0, at + surplus), Math.max(0, at + surplus) + 1);
       // Blocks have names already, as values.
-      if (after.length <= (this.#names.get(path)?.count ?? 0) || this.target.isBlock(path)) continue;
+      if (after.length <= (this.#names.get(path)?.count ?? 0) || this.schema.isBlock(path)) continue;
       const name = after.map((row) => row.name).join("/");
-      this.#names.set(path, { name: inheritedName({ name }, this.index), count: after.length });
+      this.#names.set(path, { name: inheritedName({ name }, index), count: after.length });
     }
+  }
+
+  protected override nameAt(path: string): string {
+    return this.#names.get(path)?.name ?? "";
   }
 }
 

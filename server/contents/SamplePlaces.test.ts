@@ -13,14 +13,9 @@ test.each(["chart", "rooms.0.chart"])(
       const documents = counts.flatMap((count, document) => Array<number>(count).fill(document));
       const values = documents.map((document, index) => {
         const sample = index - documents.indexOf(document);
-        return {
-          k: `${chart}.${document}.sizes.0.measurements.${sample}._`,
-          v: 1,
-          details: new Map(),
-          document,
-        };
+        return { k: `${chart}.${document}.sizes.0.measurements.${sample}._`, v: 1, details: new Map() };
       });
-      const placed = places.apart({ values, rowNames: {} }, schema);
+      const placed = places.apart({ values, rowNames: {} }, documents, schema);
       known = places.runs;
       return placed.map(({ k }) => Number(k.split(".").at(-2)));
     };

@@ -1,7 +1,6 @@
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { FieldValue } from "../../src/base/templates/fieldValues.ts";
 import { DocumentRows, idOf, type RowSchema } from "./DocumentRows.ts";
-import type { MergedValue } from "./groupRows.ts";
 
 /** Samples that stand side by side, and come from one document. */
 interface Run {
@@ -30,18 +29,22 @@ export class SamplePlaces {
     return Object.fromEntries(this.#runs);
   }
 
-  /** Values with the samples of each document apart. All rows of a chart measure the same samples. */
+  /**
+   * Values with the samples of each document apart. All rows of a chart measure the same samples.
+   * @param documents which one each value comes from
+   */
   apart(
-    { values, rowNames }: { values: MergedValue[]; rowNames: RowNames },
+    { values, rowNames }: { values: FieldValue[]; rowNames: RowNames },
+    documents: readonly number[],
     schema: RowSchema,
   ): FieldValue[] {
     if (!values.some(({ k }) => SAMPLE.test(k))) return values;
     const rows = new DocumentRows({ data: values, files: [], rowNames }, schema);
-    return values.map((value) => {
+    return values.map((value, index) => {
       const [, path, sample] = SAMPLE.exec(value.k) ?? [];
       const size = path && rows.rowAround(value.k);
       if (!size) return value;
-      const place = this.#placeOf(Number(sample), idOf(size.row), value.document);
+      const place = this.#placeOf(Number(sample), idOf(size.row), documents[index]);
       return { ...value, k: `${path}${place}._` };
     });
   }

@@ -14,13 +14,8 @@ import type { FileRef } from "./FormContent.ts";
 /** What rows are called that were made of several, by what these have in common, and by each of them. */
 export type GroupNames = Readonly<Record<string, string>>;
 
-export interface MergedValue extends FieldValue {
-  /** Which of the documents it comes from. */
-  document: number;
-}
-
 interface Merged {
-  values: MergedValue[];
+  values: FieldValue[];
   media: Media<FileRef>[];
   rowNames: RowNames;
   groups: GroupNames;

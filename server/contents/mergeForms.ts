@@ -1,8 +1,6 @@
 import { outerRow } from "../../src/base/calculation/rowsOfKeys.ts";
 import { closedRows } from "../../src/base/entries/closedRows.ts";
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
-import { namesIn } from "../../src/base/entries/rowMarks.ts";
 import { sumOf } from "../../src/base/numbers/decimals.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -31,7 +29,7 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRule } from "../templates/Template.ts";
 import { DocumentRows, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import type { FileRef, FormContent } from "./FormContent.ts";
-import { type GroupNames, groupRows, type MergedValue } from "./groupRows.ts";
+import { type GroupNames, groupRows } from "./groupRows.ts";
 import type { Making } from "./Making.ts";
 import { RowNamer } from "./RowNamer.ts";
 import { SamplePlaces, type SampleRuns } from "./SamplePlaces.ts";
@@ -62,55 +60,50 @@ export function mergeForms(
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   const endInSource = endsInSource(making);
   const schemaThere = new RowSchema(origin);
-  const values: MergedValue[] = [];
+  const isOnly = making.takesPlace && sources.length === 1;
+  const values: FieldValue[] = [];
+  /** Which document each value comes from. */
+  const documents: number[] = [];
   const media: Media<FileRef>[] = [];
-  const marks: DataEntry[] = [];
-  const rows = new RowCounts(schema);
+  const places = new RowPlaces(making);
+  const names = new RowNamer(schema);
   /** The samples, sizes or items of all documents: the third of one can be the first of another. */
   const blocks = new RowOrder(schema);
   for (const [document, source] of sources.entries()) {
     if (!source) continue;
     const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
-    const isOnly = making.takesPlace && sources.length === 1;
-    const names = new RowNamer(new DocumentRows(source, schemaThere), schema, isOnly ? undefined : document);
-    const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
-    const mappedKeys = new Map(keys.map((key) => [key, mapKey(key)]));
-    const closed = closedRows([...mappedKeys.values()].flatMap((key) => key ?? []));
-    const targetOf = (key: string) => {
-      const mapped = mappedKeys.get(key);
-      const wanted = mapped && rows.behind(closed(mapped));
-      if (wanted) names.note(key, wanted);
-      return wanted;
-    };
-    const moved = <E extends { k: string }>(entries: E[]) =>
-      entries.flatMap((entry) => {
-        const k = targetOf(entry.k);
-        return k ? { ...entry, k } : [];
-      });
     const { notes, plain } = splitNotes(data, areNotes);
-    const ownValues = moved(joinDetails(plain, endInSource));
+    const keysThere = [
+      ...plain.map(({ k }) => k),
+      ...files.map(({ key }) => key),
+      ...notes.map(({ k }) => k),
+    ];
+    const keys = places.add(keysThere);
+    const rowsThere = new DocumentRows(source, schemaThere);
+    for (const [key, place] of keys) names.note(place, key, rowsThere, isOnly ? undefined : document);
+
+    const ownValues = placed(joinDetails(plain, endInSource), keys);
+    const rows = new DocumentRows({ data: ownValues, files: [] }, schema);
+    rows.addBlocksTo(blocks.lists);
+    for (const value of ownValues) {
+      values.push({ ...value, k: rows.keyIn(blocks, value.k) ?? value.k });
+      documents.push(document);
+    }
     const ownFiles = files.flatMap((file) => {
-      const key = targetOf(file.key);
+      const key = keys.get(file.key);
       return key ? { ...file, key } : [];
     });
-    const ownMedia = joinMedia(ownFiles, moved(notes));
-    rows.add([...ownValues.map(({ k }) => k), ...ownMedia.map(({ key }) => key)]);
-    const placed = new DocumentRows({ data: ownValues, files: [] }, schema);
-    placed.addBlocksTo(blocks.lists);
-    for (const value of ownValues)
-      values.push({ ...value, k: placed.keyIn(blocks, value.k) ?? value.k, document });
-    for (const each of ownMedia) media.push(each);
-    for (const mark of names.marks) marks.push(mark);
+    for (const each of joinMedia(ownFiles, placed(notes, keys))) media.push(each);
   }
-  const rowNames = namesIn(marks, (part) => schema.partOf(part));
+  const { rowNames } = names;
   const merged = { values: withOneValueForEachItem(values), media, rowNames };
   const joined = groupRows(merged, making.rules, schema, known.groups);
   const samples = known.samples && new SamplePlaces(known.samples);
-  const placed = samples?.apart(joined, schema) ?? joined.values;
+  const apart = samples?.apart(joined, documents, schema) ?? joined.values;
   const pictures = withMedia(chosenMedia(joined.media, making));
   return {
-    data: [...withDetails(combine(withEachChoiceOnce(placed, endOf), making)), ...pictures.notes],
+    data: [...withDetails(combine(withEachChoiceOnce(apart, endOf), making)), ...pictures.notes],
     files: pictures.files,
     rowNames: joined.rowNames,
     groups: joined.groups,
@@ -119,8 +112,9 @@ export function mergeForms(
 }
 
 /** A field of the plucked row and one around it can have the same key in the new document. The first that is filled counts. */
-function innermostFirst<T>(items: readonly T[], keyOf: (item: T) => string, pluck = ""): T[] {
+function innermostFirst<T>(items: readonly T[], keyOf: (item: T) => string, pluck = ""): readonly T[] {
   const rows = rowsAround(pluck);
+  if (!rows.length) return items;
   const byRow = groupBy(items, (item) => rows.findLastIndex((row) => keyOf(item).startsWith(row)));
   return [...byRow].sort(([one], [other]) => other - one).flatMap(([, inRow]) => inRow);
 }
@@ -134,24 +128,39 @@ function endsInSource({ mapKey, endOf }: Making): DetailEnds {
   };
 }
 
-/** How many rows each repeated part has got from the documents so far. */
-class RowCounts {
+/** Where the rows of several documents stand in a new one. */
+class RowPlaces {
+  /** How many rows each repeated part has got so far. */
   readonly #counts = new Map<string, number>();
 
-  constructor(readonly schema: RowSchema) {}
+  constructor(readonly making: Making) {}
 
-  add(keys: readonly string[]): void {
-    for (const key of keys) {
-      const part = outerPart(key, this.schema);
-      if (part) this.#counts.set(part, Math.max(this.#counts.get(part) ?? 0, Number(outerRow(key)) + 1));
+  /** Gives the values of one more document their keys, by those that they have: its rows stand behind those that are there. */
+  add(keysThere: readonly string[]): ReadonlyMap<string, string> {
+    const keys = new Map<string, string>();
+    for (const key of keysThere) {
+      const wanted = this.making.mapKey(key);
+      if (wanted) keys.set(key, wanted);
     }
+    const closed = closedRows([...keys.values()]);
+    const before = new Map(this.#counts);
+    for (const [key, wanted] of keys) {
+      const place = closed(wanted);
+      const part = outerPart(place, this.making.schema);
+      const count = part ? (before.get(part) ?? 0) : 0;
+      if (part)
+        this.#counts.set(part, Math.max(this.#counts.get(part) ?? 0, count + Number(outerRow(place)) + 1));
+      keys.set(key, count ? place.replace(OUTER_ROW, (row) => String(Number(row) + count)) : place);
+    }
+    return keys;
   }
+}
 
-  /** The key in a row of one more document, whose rows stand behind those that are there. */
-  behind(key: string): string {
-    const before = this.#counts.size > 0 && this.#counts.get(outerPart(key, this.schema) ?? "");
-    return before ? key.replace(OUTER_ROW, (row) => String(Number(row) + before)) : key;
-  }
+function placed<E extends { k: string }>(entries: readonly E[], keys: ReadonlyMap<string, string>): E[] {
+  return entries.flatMap((entry) => {
+    const k = keys.get(entry.k);
+    return k ? { ...entry, k } : [];
+  });
 }
 
 /** The repeated part whose rows a data key lies in; nothing outside of all. */

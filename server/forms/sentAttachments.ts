@@ -1,7 +1,7 @@
 import type { Static } from "typebox";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { DocumentRows, RowOrder, RowSchema } from "../contents/DocumentRows.ts";
+import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { type GroupNames, groupedRow } from "../contents/groupRows.ts";
 import { RowNamer } from "../contents/RowNamer.ts";
@@ -109,30 +109,19 @@ export function attachmentsLeftTo(
   const [before, after] = [content, successor].map(
     ({ templateId }) => new RowSchema(templates.get(templateId) ?? {}),
   );
-  const namer = new RowNamer(new DocumentRows(content, before), after, index);
+  const rows = new DocumentRows(content, before);
+  const names = new RowNamer(after);
   const moved = attachments.map((attachment) => {
     const keys = attachment.keys.map((key) => {
       const taken = keyThere(key) ?? key;
-      namer.note(key, taken);
+      names.note(taken, key, rows, index);
       return taken;
     });
     return { ...attachment, keys };
   });
-  const rows = new NamedRows(namer);
   const there = new DocumentRows(successor, after);
-  const placeOf = (key: string) => rows.keyIn(there, key, (row) => groupedRow(row, groups)) ?? [];
+  const placeOf = (key: string) => names.keyIn(there, key, (row) => groupedRow(row, groups)) ?? [];
   return moved.map((each) => withKeys(each, each.keys.flatMap(placeOf)));
-}
-
-/** Rows that are called as their namer has noted. */
-class NamedRows extends RowOrder {
-  constructor(readonly namer: RowNamer) {
-    super(namer.target);
-  }
-
-  protected override nameAt(path: string): string {
-    return this.namer.nameOf(path) ?? "";
-  }
 }
 
 /** Where a key of one content stands in another; nothing when its row is gone. */

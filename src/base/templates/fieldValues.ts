@@ -113,7 +113,7 @@ export function uniqueValues(values: readonly FieldValue[]): FieldValue[] {
  * Calls an item alike in all documents. Those from before its list had short values call it by its text, which is followed where
  * it can mean one value only.
  */
-export function withOneValueForEachItem<V extends FieldValue>(values: V[]): V[] {
+export function withOneValueForEachItem(values: FieldValue[]): FieldValue[] {
   const nameOf = ({ k }: FieldValue, text: unknown) => `${removeKeyIndices(k)} ${text}`;
   const named = values.filter(({ v, details }) => !isBlank(v) && !isBlank(details.get("-display")));
   if (!named.length) return values;
