@@ -204,6 +204,8 @@ export class FormAccess {
         const keys = secretKeys(role, template, this.caller);
         return keys ? [[template.templateId, keys] as const] : [];
       });
+    const covered = templates.where((each) => !templateIds.length || templateIds.includes(each.templateId));
+    const changes = [...covered, ...lists.all()].map(({ lastChange }) => lastChange);
     return forms.meets(this.caller.tenantId, isCovered, {
       restrictor,
       readerId: this.caller.tenantId,
@@ -211,10 +213,7 @@ export class FormAccess {
       tags: tagsIn(restrictor).length
         ? tags.all().map(({ tagId, name, tenantId, syncInject }) => ({ tagId, name, tenantId, syncInject }))
         : [],
-      readingsChange: latestOf([
-        ...templates.where(({ templateId }) => !templateIds.length || templateIds.includes(templateId)),
-        ...lists.all(),
-      ]),
+      readingsChange: changes.sort().at(-1) ?? "",
       secretKeys: Object.fromEntries(secrets),
     });
   }
@@ -227,14 +226,11 @@ export class FormAccess {
     const { forms, templates } = this.store;
     if (!divs.length) return allOf([]);
     const own = templates.where(({ tenantId }) => tenantId === this.caller.tenantId);
-    const isOneOf = (some: Template[]) =>
-      forms.has(
-        "template",
-        Array.from(some, ({ templateId }) => templateId),
-      );
-    const inherits = orInNone
-      ? not(isOneOf(own.filter((template) => !sharesDivider(template.divs, divs))))
-      : isOneOf(own.filter((template) => sharesDivider(divs, template.divs)));
+    const found = own.filter((template) =>
+      orInNone ? !sharesDivider(template.divs, divs) : sharesDivider(divs, template.divs),
+    );
+    const ids = found.map(({ templateId }) => templateId);
+    const inherits = orInNone ? not(forms.has("template", ids)) : forms.has("template", ids);
     return anyOf([forms.has("divider", divs), allOf([forms.has("divider", [""]), inherits])]);
   }
 
@@ -318,8 +314,4 @@ function ownersAt(level: Level | undefined, userId: string): string[] {
 
 function sharesDivider(divs: string[], others: string[]): boolean {
   return divs.length === 0 || divs.some((name) => others.includes(name));
-}
-
-function latestOf(items: readonly { lastChange: string }[]): string {
-  return items.reduce((latest, { lastChange }) => [latest, lastChange].sort()[1], "");
 }
