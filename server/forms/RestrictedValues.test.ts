@@ -28,3 +28,15 @@ test("where all but some fields is hidden, so is what no field shows any more, u
   const keys = ["price", "price-display", "sum", "old", "old-display", "rows.0.old"];
   expect(keys.filter((key) => values.isOutOfSight(key))).toEqual(keys.slice(3));
 });
+
+test("what was hidden from a sender finds its rows again, also when it is hidden no longer", () => {
+  const repeated = { ...template, repeaters: [{ from: "rows", to: ["list"] }] } as unknown as Template;
+  const documentOf = (...names: string[]) => {
+    const data = names.map((name, row) => ({ k: `rows.${row}.name`, v: name }));
+    return { data, files: [], rowNames: { rows: names } } as unknown as FormContent;
+  };
+  const before = documentOf("Hat", "Coat");
+  before.data.push({ k: "list.0.note", v: "of the hat" }, { k: "list.1.note", v: "of the coat" });
+  const stored = RestrictedValues.of(repeated, null).protect(documentOf("Coat"), before, ["list.note"]);
+  expect(stored.data.slice(1)).toEqual([{ k: "list.0.note", v: "of the coat" }]);
+});

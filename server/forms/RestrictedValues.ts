@@ -17,14 +17,14 @@ import type { Attachment } from "./Form.ts";
 
 /** Of each restriction, so many keys are remembered. */
 const MOST_KEYS = 500;
+const noTemplate = {};
 
 /**
  * The values that an access restriction hides or locks, as far as a device can do without them: never those of the fields
  * inside repeated parts, nor those that a formula, rule, repeater or title reads or writes.
  */
 export class RestrictedValues {
-  static readonly #none = new RestrictedValues(PageFields.of({}), new Map(), new Map(), new RowSchema({}));
-
+  static readonly #open = onceFor((template: Partial<Template>) => new RestrictedValues(template));
   /** A stored restriction belongs to one state of one template. */
   static readonly #under = onceFor((template: Template) =>
     onceFor((restriction: AccessRestriction) => RestrictedValues.#make(template, restriction)),
@@ -38,11 +38,10 @@ export class RestrictedValues {
   }, MOST_KEYS);
 
   private constructor(
-    private readonly fields: PageFields,
-    readonly levels: ReadonlyMap<string, number>,
+    private readonly template: Partial<Template>,
+    readonly levels: ReadonlyMap<string, number> = new Map(),
     /** As the form shows its fields, whatever the device needs. */
-    private readonly shownLevels: ReadonlyMap<string, number>,
-    private readonly schema: RowSchema,
+    private readonly shownLevels: ReadonlyMap<string, number> = levels,
     /** Whether what no field stores is hidden, too: the values of fields that were taken out of the template. */
     readonly hidesTheRest = false,
   ) {}
@@ -51,7 +50,9 @@ export class RestrictedValues {
     template: Template | undefined,
     restriction: AccessRestriction | null | undefined,
   ): RestrictedValues {
-    return template && restriction ? RestrictedValues.#under(template)(restriction) : RestrictedValues.#none;
+    return template && restriction
+      ? RestrictedValues.#under(template)(restriction)
+      : RestrictedValues.#open(template ?? noTemplate);
   }
 
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
@@ -61,9 +62,12 @@ export class RestrictedValues {
       if (level !== undefined && !shownLevels.has(former)) shownLevels.set(former, level);
     }
     const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
-    const fields = PageFields.of(template);
-    const levels = fields.withNeededOpen(shownLevels);
-    return new RestrictedValues(fields, levels, shownLevels, new RowSchema(template), hidesTheRest);
+    const levels = PageFields.of(template).withNeededOpen(shownLevels);
+    return new RestrictedValues(template, levels, shownLevels, hidesTheRest);
+  }
+
+  private get fields(): PageFields {
+    return PageFields.of(this.template);
   }
 
   /** Whether it does more than lock fields. */
@@ -121,17 +125,39 @@ export class RestrictedValues {
     return isWhole ? shown : { ...shown, rowNames: this.#knownRows(content, shown) };
   }
 
-  /** What was sent, with all that its sender can't decide or was never given. */
-  protect(sent: FormContent, before: FormContent, withheld: string[]): FormContent {
+  /**
+   * What was sent, with all that its sender can't decide or was never given: as it was then, and in the same rows.
+   * @param before the document as it was when its sender got it
+   * @param withheld the data keys that its sender wasn't given
+   * @param isDecided whether a closed field is to be as it was
+   */
+  protect(
+    sent: FormContent,
+    before: FormContent,
+    withheld: readonly string[],
+    isDecided: (key: string) => boolean = () => true,
+  ): FormContent {
     if (this.levels.size === 0 && withheld.length === 0) return sent;
-    const isClosed = (key: string) => !isInRow(key) && this.#levelOf(key) !== OPEN;
-    return withWithheld(sent, { before, withheld, isClosed }, this.schema);
+    const missing = new Set(withheld.map(removeKeyIndices));
+    for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
+    const isClosed = (key: string) => !isInRow(key) && !this.isOpen(key) && isDecided(key);
+    const isKept = (key: string) => missing.has(removeKeyIndices(key)) || isClosed(key);
+    const own = without(sent, isKept);
+    const schema = new RowSchema(this.template);
+    const [from, to] = [before, sent].map((content) => new DocumentRows(content, schema));
+    const { data, files } = from.valuesIn(to, isKept);
+    return {
+      ...own,
+      data: [...own.data, ...data],
+      files: [...own.files, ...files],
+      locationMarkers: mixedMarkers(sent, before, isKept),
+    };
   }
 
   /** The names of rows in parts that a device knows. In others, they would tell that something is hidden. */
   #knownRows(content: FormContent, shown: FormContent): RowNames {
     const { rowNames = {} } = content;
-    const rows = new DocumentRows(content, this.schema);
+    const rows = new DocumentRows(content, new RowSchema(this.template));
     const known = new Set(Object.keys(rowNames).filter((part) => this.#hasPart(part, rowNames)));
     for (const row of rows.rows)
       if (this.fields.isRepeated(partOf(rows.pathOf(row) ?? ""))) known.add(row.part);
@@ -148,6 +174,7 @@ export class RestrictedValues {
   }
 
   #levelOf(key: string): number {
+    if (this.levels.size === 0) return OPEN;
     const plainKey = removeKeyIndices(key);
     return plainKey === key ? this.#levelOfField(key) : this.#inRows(plainKey).level;
   }
@@ -161,34 +188,6 @@ export class RestrictedValues {
   #isLeftOver(plainKey: string): boolean {
     return this.fields.isLeftOver(plainKey, this.shownLevels) && this.isOutOfSight(plainKey);
   }
-}
-
-interface Withheld {
-  /** The document as it was when its sender got it. */
-  before: FormContent;
-  /** The data keys that its sender wasn't given. */
-  withheld: readonly string[];
-  isClosed?(key: string): boolean;
-}
-
-/** What was sent, with what its sender was never given: as it was then, and in the same rows. */
-export function withWithheld(
-  sent: FormContent,
-  { before, withheld, isClosed = () => false }: Withheld,
-  schema: RowSchema,
-): FormContent {
-  const missing = new Set(withheld.map(removeKeyIndices));
-  for (const key of keysIn(sent)) missing.delete(removeKeyIndices(key));
-  const isKept = (key: string) => missing.has(removeKeyIndices(key)) || isClosed(key);
-  const own = without(sent, isKept);
-  const [from, to] = [before, sent].map((content) => new DocumentRows(content, schema));
-  const { data, files } = from.valuesIn(to, isKept);
-  return {
-    ...own,
-    data: [...own.data, ...data],
-    files: [...own.files, ...files],
-    locationMarkers: mixedMarkers(sent, before, isKept),
-  };
 }
 
 function keysIn({ data, files }: FormContent): string[] {

@@ -1,10 +1,8 @@
 import { createHash } from "node:crypto";
-import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { shortened, withoutLostNames } from "../admin/references.ts";
-import { RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { withOwnRows } from "../contents/ownRows.ts";
 import { resultsOf } from "../contents/refreshDerived.ts";
@@ -22,7 +20,6 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
-import { withWithheld } from "./RestrictedValues.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { attachmentsWith, type Edit } from "./sentAttachments.ts";
@@ -180,15 +177,12 @@ function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm)
 
 /** What takes the place of documents has all that they held, also what its maker wasn't given, or may not change. */
 function withGiven(access: FormAccess, content: FormContent, given: Given, tags: string[]): FormContent {
-  const { templateId } = content;
-  const template = access.store.templates.get(templateId);
-  const restriction = access.restrictionUnder(templateId, tags);
   const filled = new Set(filledKeys(given));
-  const isClosed = (key: string) => filled.has(key) && !isInRow(key) && !restriction.isOpen(key);
   const { withheld = [] } = given;
   // The device doesn't know the names of rows in which all is hidden.
   const named = { ...content, rowNames: { ...given.rowNames, ...content.rowNames } };
-  return withWithheld(named, { before: given, withheld, isClosed }, new RowSchema(template ?? {}));
+  const restriction = access.restrictionUnder(content.templateId, tags);
+  return restriction.protect(named, given, withheld, (key) => filled.has(key));
 }
 
 /**
