@@ -87,7 +87,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     super.updateIndex();
   }
 
-  override lengthOf(ids: readonly string[]): number {
+  /** How many bytes these documents have together: far quicker than to read them. */
+  lengthOf(ids: readonly string[]): number {
     const length = sql`octet_length(item) + ${this.longData.lengthFor(sql`forms.item`)}`;
     return this.database.first(sql`SELECT sum(${length}) FROM forms WHERE id IN ${among(ids)}`) ?? 0;
   }

@@ -5,7 +5,7 @@ import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Database } from "../store/Database.ts";
-import { allOf, anyOf, type Sql, sql } from "../store/sql.ts";
+import { allOf, among, anyOf, type Sql, sql } from "../store/sql.ts";
 import type { Form } from "./Form.ts";
 
 /**
@@ -93,17 +93,14 @@ export class FormTexts {
     const whole = patterns.filter((pattern) => !pattern.includes("*")).map(plain);
     if (whole.length < 5) return anyOf(patterns.map((pattern) => this.hasValue(key, pattern)));
     const open = patterns.filter((pattern) => pattern.includes("*"));
-    const isOne = sql`entry.value IN (SELECT value FROM json_each(${JSON.stringify(whole)}))`;
-    return anyOf([
-      ...open.map((pattern) => this.hasValue(key, pattern)),
-      hasEntry(sql`field.key = ${key} AND ${isOne}`, sql`instr(texts, ${JSON.stringify(key)})`),
-    ]);
+    const isOne = sql`entry.value IN ${among(whole)}`;
+    return anyOf([...open.map((pattern) => this.hasValue(key, pattern)), hasEntryIn(key, isOne)]);
   }
 
   /** A condition: a field has a value within bounds. Dates and times as forms store them sort as texts. */
   hasValueBetween(key: string, from: string, to: string): Sql {
     const isWithin = sql`entry.value >= ${plain(from)} AND substr(entry.value, 1, ${to.length}) <= ${plain(to)}`;
-    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+    return hasEntryIn(key, isWithin);
   }
 
   /** A condition: a field has a number within one of the ranges. A bound that is no number is met by none. */
@@ -113,12 +110,12 @@ export class FormTexts {
     const isWithin = sql`entry.value GLOB '*[0-9]' AND EXISTS (
       SELECT 1 FROM json_each(${JSON.stringify(right)}) AS range
       WHERE CAST(entry.value AS REAL) BETWEEN range.value ->> 0 AND range.value ->> 1)`;
-    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+    return hasEntryIn(key, isWithin);
   }
 
   /** A condition: a field has a value that is part of one of the texts. */
   hasValueWithin(key: string, texts: readonly string[]): Sql {
-    return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
+    return hasEntryIn(key, sql`instr(${plain(texts.join("\n"))}, entry.value)`);
   }
 
   /**
@@ -312,8 +309,12 @@ function hasText(pattern: string, inField: Sql): Sql {
   );
 }
 
+function hasEntryIn(key: string, fits: Sql): Sql {
+  return hasEntry(sql`field.key = ${key} AND ${fits}`, sql`instr(texts, ${JSON.stringify(key)})`);
+}
+
 /** The first look is at a document's texts as a whole: far quicker than taking them apart. */
-function hasEntry(fits: Sql, firstLook = sql`TRUE`): Sql {
+function hasEntry(fits: Sql, firstLook: Sql): Sql {
   return sql`EXISTS (SELECT 1 FROM formTexts, json_each(texts) AS field, json_each(field.value) AS entry
                      WHERE formTexts.seq = found.seq AND ${firstLook} AND ${fits})`;
 }

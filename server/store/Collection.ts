@@ -47,7 +47,7 @@ export abstract class Items<T extends Item> {
 
   /** Changes some members of a stored item. */
   change(item: T, members: Partial<T>): T {
-    return this.put({ ...item, ...members }, item);
+    return this.put(copyWith(item, members), item);
   }
 
   remove(id: string): void {
@@ -56,10 +56,6 @@ export abstract class Items<T extends Item> {
 
   idOf(item: T): string {
     return String(item[this.idName]);
-  }
-
-  protected read(query: Sql): T[] {
-    return this.database.read<string>(query).map((json) => this.fromJson(json));
   }
 
   protected readFirst(query: Sql): T | undefined {
@@ -123,10 +119,6 @@ export class Collection<T extends Item> extends Items<T> {
     this.#items.set(id, item);
   }
 
-  override change(item: T, members: Partial<T>): T {
-    return this.put(copyWith(item, members));
-  }
-
   override remove(id: string): void {
     const items = this.#changing(id);
     this.longMembers.remove(items.get(id));
@@ -175,8 +167,8 @@ export class Collection<T extends Item> extends Items<T> {
   }
 
   #readAll(): Map<string, T> {
-    const rows = this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`);
-    const items = new Map(rows.map((item) => [this.idOf(item), item]));
+    const rows = this.database.read<string>(sql`SELECT item FROM ${this.rows} ORDER BY seq`);
+    const items = new Map(rows.map(this.fromJson).map((item) => [this.idOf(item), item]));
     this.longMembers.addTo(this.name, items);
     for (const [id, item] of this.#held) items.set(id, item);
     return items;

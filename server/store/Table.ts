@@ -53,15 +53,6 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.rowOf(id) !== undefined;
   }
 
-  /** How many bytes these items have together: far quicker than to read them. */
-  lengthOf(ids: readonly string[]): number {
-    return (
-      this.database.first<number>(
-        sql`SELECT sum(octet_length(item)) FROM ${this.rows} WHERE id IN ${among(ids)}`,
-      ) ?? 0
-    );
-  }
-
   /** The items that have this value under a key, in the table's order. */
   by(key: Key, value: string, range: Range = {}): T[] {
     return [...this.each(key, value, range)];
