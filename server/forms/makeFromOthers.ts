@@ -2,7 +2,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { type DetailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
+import { ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { withPresentItems } from "../../src/base/templates/withPresentItems.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
@@ -22,7 +22,6 @@ import { packGiven } from "./Descent.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { Succession } from "./Succession.ts";
-import { successorKeys } from "./successorKeys.ts";
 
 export const TOO_LONG =
   "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.";
@@ -56,7 +55,7 @@ export interface MadeForm {
 
 /** Makes a new document from others, as their template says. */
 export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm {
-  const { formIds, pluck, taskEventId, prefillData = [], defaultDataSetName, partnerIds } = order;
+  const { formIds, pluck, taskEventId, prefillData = [], partnerIds } = order;
   const { store, caller } = access;
   const sources = formIds.map((formId) => access.get(formId));
   const { relation, targetId, target, action, origin } = chooseRelation(access, sources, order);
@@ -66,29 +65,20 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   // Children and partners need a document that exists, so the server keeps those at once.
   const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
 
-  const replacing = { partnerIds, keysOf: successorKeys(store, target.templateId, targetId) };
+  const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
+  const replacing = { partnerIds, keysOf: () => making.mapKey };
   const succession = isReplacing ? new Succession(access, target.templateId, sources, replacing) : undefined;
-  const isSameKind = sources.every(({ content }) => content.templateId === target.templateId);
   // What takes the place of a document of its kind goes on as that was begun.
-  const goesOn = isReplacing && isSameKind;
+  const goesOn = isReplacing && origin.templateId === target.templateId;
   const {
     begunWith = "",
     calculated,
     proposedNames,
   }: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
-  const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
   const readers = { partnerIds, begunWith, succession };
   const { contents, merged, givesWay } = mergeFor(access, sources, making, readers);
-  const tags = givesWay ? Object.keys(succession?.taggedBy ?? {}) : [];
-  if (defaultDataSetName && !nameDataSets(target.defaultData).some(({ name }) => name === defaultDataSetName))
-    throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
-  const proposed = defaultsFor(
-    target,
-    relation,
-    defaultDataSetName ?? valuesOf(access, sources[0], pluck)(relation.defaultDataSetKey ?? "")[0],
-  );
-  const defaults = withPresentItems(proposed, target.keyMap, (listId) => store.lists.get(listId));
-  const { mapKey, endOf, schema } = making;
+  const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
+  const tags = Object.keys(place.taggedBy);
   const restriction = access.restrictionUnder(target.templateId, tags);
   // What is locked in a document stays as it is in the one that takes its place.
   const prefilled = {
@@ -96,17 +86,14 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     files: [],
   };
   const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
-  const { files, rowNames, groups, samples } = merged;
-  const copied = withEntries(
-    withoutRowsOf(merged, defaults, (key) => outerPart(key, schema)),
-    merged,
-    endOf,
-  );
+  const { files, rowNames, groups } = merged;
+  const defaults = defaultsFor(access, sources[0], order, { relation, target });
+  const copied = withEntries(defaults, merged, making, (key) => outerPart(key, making.schema));
   const company = partnerAs(store, caller, target.tenantId);
   const beginning = { user: caller.user, company, parentIds };
   const filled = goesOn ? [] : filledIn({ data: copied, files, begunWith }, target, beginning);
   const taken = [...copied, ...filled];
-  const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
+  const entered = withEntries(taken, prefilled, making, choicesIn);
   // With what stays behind: results that follow from it are others now.
   const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
   const first = isWhole ? merged : mergeForms([firstContents(sources[0].content)], making);
@@ -128,26 +115,24 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     rowNames,
     taskEventId,
   };
-  const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
   const attachments = place.attachmentsFor(begun, { groups });
   const attached = isReplacing
     ? []
     : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
-  const behind = attached.flatMap((key) => mapKey(key) ?? []);
+  const behind = attached.flatMap((key) => making.mapKey(key) ?? []);
   const results = withOwnResults({ ...begun, attachments }, first, target, behind);
   const { data } = results;
   if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const content: FormContent = {
     ...begun,
     ...results,
-    locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, mapKey)) : undefined,
+    locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, making.mapKey)) : undefined,
   };
   const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;
   const given = packGiven({
     ...content,
+    ...merged,
     data: taken,
-    groups,
-    samples,
     rules: relation.rules,
     fieldMap: isReplacing ? { map: relation.map, mapAllKeys: relation.mapAllKeys } : undefined,
     givesWay,
@@ -172,27 +157,23 @@ function dividersFor(access: FormAccess, sources: Form[]): string[] {
   return own.find(({ content }) => content.divs.length)?.content.divs ?? [];
 }
 
-/** The data that a new document starts with: the set of that name, or the only one. */
+/** The data that a new document starts with: the set that was chosen, or is named by a value of its source, or the only one. */
 function defaultsFor(
-  { defaultData }: Template,
-  { skipDefaultData, setsOfRenamed = {} }: MergeRelation,
-  name: unknown,
+  access: FormAccess,
+  source: Form,
+  { defaultDataSetName, pluck }: MergeOrder,
+  { relation, target }: { relation: MergeRelation; target: Template },
 ): DataEntry[] {
-  if (skipDefaultData) return [];
-  const sets = nameDataSets(defaultData);
+  const sets = nameDataSets(target.defaultData);
   const setCalled = (wanted: unknown) => sets.find((set) => set.name === wanted);
+  if (defaultDataSetName && !setCalled(defaultDataSetName))
+    throw new Refusal(409, `There is no type "${defaultDataSetName}" any more. Refresh the templates.`);
+  const { skipDefaultData, defaultDataSetKey = "", setsOfRenamed = {} } = relation;
+  if (skipDefaultData) return [];
+  const name = defaultDataSetName ?? valuesOf(access, source, pluck)(defaultDataSetKey)[0];
   const only = sets.length === 1 ? sets[0] : undefined;
-  return (setCalled(name) ?? setCalled(setsOfRenamed[String(name)]) ?? only)?.data ?? [];
-}
-
-/** Former rows give way to those that come: mixed, they would make rows that nobody has entered. */
-function withoutRowsOf(
-  { data, files }: Pick<FormContent, "data" | "files">,
-  former: DataEntry[],
-  partOf: (key: string) => string | undefined,
-): DataEntry[] {
-  const coming = new Set([...data.map(({ k }) => partOf(k)), ...files.map(({ key }) => partOf(key))]);
-  return former.filter(({ k }) => !partOf(k) || !coming.has(partOf(k)));
+  const { data } = setCalled(name) ?? setCalled(setsOfRenamed[String(name)]) ?? only ?? { data: [] };
+  return withPresentItems(data, target.keyMap, (listId) => access.store.lists.get(listId));
 }
 
 /** The field of several choices that a key belongs to. */
@@ -200,18 +181,23 @@ function choicesIn(key: string): string | undefined {
   return /^.+(?=\.\d+\._)/.exec(key)?.[0];
 }
 
-/** Entries with the new ones in the place of what had their keys, and of the details of what has changed. */
+/**
+ * Entries with the new ones in the place of what had their keys, and of the details of what has changed. Former rows give way to
+ * those that come, too: mixed, they would make rows that nobody has entered.
+ */
 function withEntries(
   entries: DataEntry[],
   { data, files }: Pick<FormContent, "data" | "files">,
-  endOf: DetailEnds,
+  { endOf }: Making,
+  partOf: (key: string) => string | undefined,
 ): DataEntry[] {
-  const replaced = new Set(data.map((entry) => entry.k));
   const before = firstByKey(entries);
-  const changed = new Set([
-    ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
-    ...files.map(({ key }) => key),
-  ]);
-  const isStale = (key: string) => changed.has(ownerOf(key, endOf));
-  return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...data];
+  const keys = new Set([...data.map(({ k }) => k), ...files.map(({ key }) => key)]);
+  const parts = new Set([...keys].flatMap((key) => partOf(key) ?? []));
+  const unchanged = new Set(data.flatMap(({ k, v }) => (v === before.get(k) ? k : [])));
+  const isStale = (key: string) => {
+    const owner = ownerOf(key, endOf);
+    return keys.has(key) || (keys.has(owner) && !unchanged.has(owner)) || parts.has(partOf(key) ?? "");
+  };
+  return [...entries.filter(({ k }) => !isStale(k)), ...data];
 }
