@@ -2,7 +2,7 @@ import { Refusal } from "../http/Refusal.ts";
 import type { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition, Owned, Restrictor } from "../store/records.ts";
-import { withGroups } from "../templates/movedConditions.ts";
+import { withOthers } from "../templates/movedConditions.ts";
 import { updateCopies } from "./handedOn.ts";
 
 export type Filtered = Owned & { restrictor?: Restrictor; templateIds?: string[] };
@@ -46,20 +46,10 @@ export function withOtherValues(
 ): Restrictor | undefined {
   const isOther = item.restrictor?.segments?.some(({ data }) => data.some((each) => othersFor(each).length));
   if (!isOther) return item.restrictor;
-  return withGroups(item, (group) =>
-    combinations(
-      group.map((condition) => {
-        const values = othersFor(condition);
-        const said = values.length ? values.map((v) => ({ ...condition, v })) : [condition];
-        // "Neither of these" is one group of conditions, "any of these" a group for each.
-        return condition.negate ? [said] : said.map((each) => [each]);
-      }),
-    ),
-  );
-}
-
-/** All groups that have one of the choices from each place. They may be endless, so they are made one by one. */
-function* combinations([choices, ...others]: Condition[][][]): Generator<Condition[]> {
-  if (!choices) return yield [];
-  for (const choice of choices) for (const rest of combinations(others)) yield [...choice, ...rest];
+  return withOthers(item, (condition) => {
+    const values = othersFor(condition);
+    const said = values.length ? values.map((v) => ({ ...condition, v })) : [condition];
+    // "Neither of these" is one group of conditions, "any of these" a group for each.
+    return condition.negate ? [said] : said.map((each) => [each]);
+  });
 }

@@ -13,7 +13,7 @@ export type OthersAt = (key: string, value: string) => string[];
  * gives nobody rights. A watchlist rule does neither, and finds both.
  * @param renamed by the ids of the templates
  */
-export function renameInFilters(
+export function renameChoicesInFilters(
   store: Store,
   tenantId: string,
   renamed: ReadonlyMap<string, OthersAt>,

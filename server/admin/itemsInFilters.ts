@@ -6,7 +6,7 @@ import { itemsOf, type List, type ListItem } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import type { Store } from "../store/openStore.ts";
 import { changeRelations } from "../templates/changeRelations.ts";
-import { type OthersAt, renameInFilters, renameInRelation } from "./choicesInFilters.ts";
+import { type OthersAt, renameChoicesInFilters, renameInRelation } from "./choicesInFilters.ts";
 
 /** Whatever goes by an item of a list goes on to do so where the item is called otherwise from now on. */
 export function renameItemsInFilters(store: Store, before: List, list: List): void {
@@ -22,7 +22,7 @@ export function renameItemsInFilters(store: Store, before: List, list: List): vo
     });
   }
   if (!renamedIn.size) return;
-  renameInFilters(store, list.tenantId, renamedIn);
+  renameChoicesInFilters(store, list.tenantId, renamedIn);
   changeRelations(store, (relation, { templateId }) => {
     const othersAt = renamedIn.get(templateId);
     return othersAt ? renameInRelation(store, relation, othersAt) : relation;

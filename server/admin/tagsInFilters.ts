@@ -10,7 +10,7 @@ import { sharedTags } from "./sharedTags.ts";
  * Filters call tags by their names. Before a tag gets another one, those of its company and of the partners that know it
  * are changed to go on meaning the same tags: by their ids, where several will share the new name.
  */
-export function renameInFilters(store: Store, tag: Tag, name: string): void {
+export function renameTagInFilters(store: Store, tag: Tag, name: string): void {
   const isOther = ({ tagId }: Tag) => tagId !== tag.tagId;
   const wordsAt = memoize((tenantId) => {
     const tenant = store.tenants.get(tenantId);

@@ -3,7 +3,7 @@ import { mustBeOwn } from "../admin/handedOn.ts";
 import { mustHoldTag } from "../admin/mustHold.ts";
 import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
-import { isAwaitedByRole, renameInFilters } from "../admin/tagsInFilters.ts";
+import { isAwaitedByRole, renameTagInFilters } from "../admin/tagsInFilters.ts";
 import type { Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
@@ -63,7 +63,7 @@ export function tagRoutes(app: Api, { store }: Server): void {
       if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
       if (!caller.has() && isAwaitedByRole(store, caller.tenant, tag.name))
         throw new Refusal(403, "A role goes by this name. Only a Global Admin can give it to a tag.");
-      renameInFilters(store, { ...tag, name }, tag.name);
+      renameTagInFilters(store, { ...tag, name }, tag.name);
       return { ...tag, formerNames: [...new Set([...formerNames, name])], syncInjectOriginId: undefined };
     },
     afterRemoving({ tagId, name, lockForm }, caller) {

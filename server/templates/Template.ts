@@ -11,22 +11,35 @@ import type { FileRef } from "../contents/FormContent.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 
-/** A kind of document. Its designers send all of it but the lock. */
-export interface Template extends Owned {
-  templateId: string;
+/** What every template has, also when its designer leaves it out. */
+export interface TemplateContent {
   name: string;
-  lastChange: string;
-  lockedBy?: string;
   group: string;
   /** The template's place within the group. */
   index: number;
+  published: boolean;
+  hidden: boolean;
+  divs: string[];
+  primaryKeyStringTemplates: string[];
+  files: FileRef[];
+  lists: { key: string; property?: string; listId: string; type: string }[];
+  keyMap: KeyMapRow[];
+  defaultData: { name: string; data: DataEntry[] }[];
+  attachments: Item[];
+  mergeSettings: Partial<MergeSettings>;
+  mergeTemplates: MergeTemplate[];
+  syncSettings: SyncSetting[];
+}
+
+/** A kind of document. Its designers send all of it but the lock. */
+export interface Template extends Owned, TemplateContent {
+  templateId: string;
+  lastChange: string;
+  lockedBy?: string;
   /** Where partners have put it in their own lists, by their ids. */
   partnerPlaces?: Record<string, Place>;
   /** Which user's copy was uploaded last, and the `lastChange` that it was given. */
   lastUpload?: { copy: string; lastChange: string };
-  published: boolean;
-  hidden: boolean;
-  divs: string[];
   titleTpl?: string;
   /** The pattern for the names of PDFs. */
   fileTpl?: string | null;
@@ -45,18 +58,9 @@ export interface Template extends Owned {
   repeaters?: Repeater[];
   /** The field whose picture stands for a document. */
   thumbnailKey?: string;
-  primaryKeyStringTemplates: string[];
-  files: FileRef[];
-  lists: { key: string; property?: string; listId: string; type: string }[];
-  keyMap: KeyMapRow[];
-  defaultData: { name: string; data: DataEntry[] }[];
-  attachments: Item[];
   /** Something has changed since `lastChange`, while somebody designed it. */
   isNewer?: boolean;
-  mergeSettings: Partial<MergeSettings>;
-  mergeTemplates: MergeTemplate[];
   accessRestriction?: AccessRestriction | null;
-  syncSettings: SyncSetting[];
   /** The latest settings for each choice of categories, also of those that no longer get the template. */
   formerSyncSettings?: SyncSetting[];
 }

@@ -1,6 +1,6 @@
 import { idsIn, movesBetween } from "../../src/base/templates/movedKeys.ts";
 import { buttonIds, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
-import { renameInFilters, renameInRelation } from "../admin/choicesInFilters.ts";
+import { renameChoicesInFilters, renameInRelation } from "../admin/choicesInFilters.ts";
 import { itemsOf } from "../lists/List.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "./Template.ts";
@@ -18,7 +18,7 @@ export function followChoices(store: Store, template: Template, before: Template
   ]);
   if (!renamed.size) return template;
   const othersAt = (key: string, value: string) => [renamed.get(key)?.get(value) ?? []].flat();
-  renameInFilters(store, tenantId, new Map([[templateId, othersAt]]));
+  renameChoicesInFilters(store, tenantId, new Map([[templateId, othersAt]]));
   const mergeTemplates = template.mergeTemplates.map((each) => renameInRelation(store, each, othersAt));
   return { ...template, mergeTemplates };
 }

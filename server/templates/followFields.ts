@@ -18,7 +18,7 @@ import { followChoices } from "./followChoices.ts";
 import { followDataSets } from "./followDataSets.ts";
 import { followInRoles } from "./followInRoles.ts";
 import { fieldsGone, idsBefore } from "./goneFields.ts";
-import { type Follow, isOnly, movedCondition, withGroups } from "./movedConditions.ts";
+import { type Follow, isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
 import type { MergeTemplate, Template } from "./Template.ts";
@@ -143,13 +143,12 @@ function twinsOf(
 
 function followInFilters(store: Store, { templateId }: Template, follow: Follow): void {
   const { watchlistRules, workflows, savedFilters } = store;
-  const moved = (condition: Condition) => movedCondition(condition, follow);
-  const movedGroups = (group: Condition[]) => [group.map(moved)];
+  const moved = (condition: Condition) => [[movedCondition(condition, follow)]];
 
   for (const rule of watchlistRules.by("template", templateId))
-    watchlistRules.change(rule, { restrictor: withGroups(rule, movedGroups) });
+    watchlistRules.change(rule, { restrictor: withOthers(rule, moved) });
   for (const workflow of workflows.where(({ targetId }) => targetId === templateId)) {
-    const restrictor = withGroups(workflow, movedGroups);
+    const restrictor = withOthers(workflow, moved);
     const isMeant = workflow.kind === "translation" ? isOfTranslation : isKey;
     workflows.put({ ...withOtherKeys(workflow, follow, isMeant), restrictor });
   }

@@ -10,7 +10,7 @@ import { updateCopies } from "../admin/handedOn.ts";
 import { meetsConditions, otherKey } from "../forms/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition, Role } from "../store/records.ts";
-import { isOnly, movedCondition, withGroups } from "./movedConditions.ts";
+import { isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
@@ -38,12 +38,10 @@ export function followInRoles(
     templateIds.length ? templateIds.includes(templateId) : companies.has(role.tenantId);
   for (const role of store.roles.where((each) => !each.syncInjectOriginId && concerns(each))) {
     const place = isOnly(role.templateIds, templateId) ? followToNew : (key: string) => key;
-    const restrictor = withGroups(role, (group) => [
-      group.flatMap((condition) =>
-        isMetByNothing(condition)
-          ? inAllPlaces(condition, movedCondition(condition, follow), moves)
-          : movedCondition(condition, place),
-      ),
+    const restrictor = withOthers(role, (condition) => [
+      isMetByNothing(condition)
+        ? inAllPlaces(condition, movedCondition(condition, follow), moves)
+        : [movedCondition(condition, place)],
     ]);
     if (!isSameData(restrictor, role.restrictor))
       updateCopies(store, store.roles.change(role, { restrictor }));

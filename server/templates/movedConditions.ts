@@ -16,18 +16,18 @@ export function movedCondition(condition: Condition, follow: Follow): Condition 
 }
 
 /**
- * The filter of a role, rule or workflow with other groups of conditions in place of each. None stands twice, however often
- * fields are moved to and fro.
+ * The filter of a role, rule or workflow with others in the place of each condition: with a group for each choice between
+ * several. None stands twice, however often fields are moved to and fro.
  */
-export function withGroups(
+export function withOthers(
   { restrictor, name }: { restrictor?: Restrictor; name?: unknown },
-  change: (group: Condition[]) => Iterable<Condition[]>,
+  choicesFor: (condition: Condition) => Condition[][],
 ): Restrictor | undefined {
   if (!restrictor?.segments) return restrictor;
   const segments: { data: Condition[] }[] = [];
   let count = 0;
   for (const segment of restrictor.segments)
-    for (const group of change(withoutRepeats(segment.data))) {
+    for (const group of combinations(withoutRepeats(segment.data).map(choicesFor))) {
       const data = withoutRepeats(group);
       segments.push({ data });
       count += data.length;
@@ -38,6 +38,12 @@ export function withGroups(
         );
     }
   return { ...restrictor, segments: withoutRepeats(segments) };
+}
+
+/** All groups that have one of the choices from each place. They may be endless, so they are made one by one. */
+function* combinations([choices, ...others]: Condition[][][]): Generator<Condition[]> {
+  if (!choices) return yield [];
+  for (const choice of choices) for (const rest of combinations(others)) yield [...choice, ...rest];
 }
 
 function withoutRepeats<T>(items: readonly T[]): T[] {

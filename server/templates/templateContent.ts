@@ -1,23 +1,8 @@
 import { withDefaults } from "../http/withDefaults.ts";
 import type { Item } from "../store/Collection.ts";
-import type { Template } from "./Template.ts";
+import type { TemplateContent } from "./Template.ts";
 
-type Content =
-  | (
-      | "name"
-      | "group"
-      | "index"
-      | "published"
-      | "hidden"
-      | "divs"
-      | "files"
-      | "lists"
-      | "keyMap"
-      | "defaultData"
-    )
-  | ("attachments" | "primaryKeyStringTemplates" | "mergeSettings" | "mergeTemplates" | "syncSettings");
-
-const blank: Pick<Template, Content> = {
+const blank: TemplateContent = {
   name: "",
   group: "",
   index: 0,
