@@ -227,18 +227,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** Those of its partners' tags that a company sees on documents: what partners don't share, only on their own. */
   tagsAt(companyId: string, tags: readonly TagName[]): string[] {
-    const wanted = tags.map(({ tagId, tenantId, syncInject }) => ({
-      tagId,
-      owner: syncInject ? "" : tenantId,
-    }));
-    const isAtCompany = this.rowHas(sql`found.seq`, "company", sql`(${companyId})`);
-    const isOwners = this.rowHas(sql`found.seq`, "tenant", sql`(tag.value ->> 'owner')`);
-    return this.database.read<string>(
-      sql`SELECT tag.value ->> 'tagId' FROM json_each(${JSON.stringify(wanted)}) AS tag
-          WHERE EXISTS (SELECT 1 FROM ${this.keys} AS found
-                        WHERE found.key = 'tag' AND found.value = tag.value ->> 'tagId'
-                          AND ${isAtCompany} AND (tag.value ->> 'owner' = '' OR ${isOwners}))`,
-    );
+    const has = (key: "company" | "tenant", id: string) => this.rowHas(sql`found.seq`, key, sql`(${id})`);
+    const isSeen = ({ tagId, tenantId, syncInject }: TagName) => {
+      const where = [has("company", companyId), ...(syncInject ? [] : [has("tenant", tenantId)])];
+      return this.hasAny("tag", tagId, { where });
+    };
+    return tags.filter(isSeen).map(({ tagId }) => tagId);
   }
 
   /**
