@@ -45,6 +45,7 @@ import type {
   WatchlistRule,
   Workflow,
 } from "./records.ts";
+import { sql } from "./sql.ts";
 import { type Indexes, Table } from "./Table.ts";
 
 /** Everything the server keeps: what stays small in collections, what grows without bound in tables. */
@@ -59,7 +60,7 @@ export async function openStore(folder: string): Promise<Store> {
     await store.transaction(() => {
       for (const part of Object.values(store)) if (part instanceof Table) part.updateIndex();
     });
-    await updateFormat(database, () => completeStored(store));
+    await updateFormat(database, () => completeStored(store, database));
     return store;
   } catch (error) {
     release();
@@ -68,10 +69,11 @@ export async function openStore(folder: string): Promise<Store> {
 }
 
 /** Each step finds what an earlier start, which was broken off, has left to do. */
-async function completeStored(store: Store): Promise<void> {
+async function completeStored(store: Store, database: Database): Promise<void> {
   await store.transaction(() => {
     noteOwnAddresses(store);
     addNamesOfPoints(store);
+    noteClearing(database);
     store.forms.texts.renew();
   });
   for (const part of Object.values(store))
@@ -105,6 +107,15 @@ function addNamesOfPoints({ templates }: Store): void {
     });
     if (keyMap.length > template.keyMap.length) templates.change(template, { keyMap });
   }
+}
+
+/** Documents once named what newer designs had hidden, and not the design by which hidden data were last cleared. */
+function noteClearing(database: Database): void {
+  const begunWith = sql`coalesce(item ->> '$.content.begunWith', '0')`;
+  database.write(
+    sql`UPDATE forms SET item = json_set(item, '$.content.clearedBy', ${begunWith})
+        WHERE instr(item, '"keptHidden":["')`,
+  );
 }
 
 /** What a thread reads of the store. It keeps what it has read in memory, so it is for one piece of work. */
