@@ -7,7 +7,8 @@ import type { Caller } from "../session/Caller.ts";
 import { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned, Restrictor } from "../store/records.ts";
-import type { SyncSetting, Template } from "../templates/Template.ts";
+import { restrictionsOf, withRestrictions } from "../templates/restrictionFor.ts";
+import type { AccessRestriction, Template } from "../templates/Template.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
 import { tagsIn } from "./tagsInFilters.ts";
 
@@ -19,8 +20,6 @@ const peopleIn = ["userIds", "authorizations", "userRoleIds"];
 
 const LONGEST_NAME = 50;
 const LISTED = ["dataListT", "dataListV", "dataListF"].flatMap((name) => [name, `editor_${name}`]);
-
-type Restricted = Pick<SyncSetting, "accessRestriction">;
 
 /** Takes a deleted user or role out of everything that was meant for them. */
 export function forgetPeople(store: Store, id: string): void {
@@ -72,7 +71,9 @@ export function mustKeepNames(
 /** Ends the withdrawal from partners of a role or tag by which a template keeps something from their people. */
 export function mustBeDispensableAtPartners(store: Store, caller: Caller, id: string): void {
   mustBeUnneeded(
-    templatesWhere(store, caller, ({ syncSettings }) => syncSettings.flatMap(namesIn).includes(id)),
+    templatesWhere(store, caller, ({ syncSettings }) =>
+      restrictionsOf({ syncSettings }).flatMap(namesIn).includes(id),
+    ),
   );
 }
 
@@ -99,14 +100,9 @@ function isOwn({ tenantId, syncInjectOriginId }: Owned, caller: Caller): boolean
  * withdrawn from partners goes on hiding at its keeper.
  */
 export function closeSettings({ templates }: Store, id: string, keeperId?: string): void {
-  for (const template of templates.where(({ tenantId }) => tenantId !== keeperId)) {
-    const restricted: Restricted[] = [
-      template,
-      ...template.syncSettings,
-      ...(template.formerSyncSettings ?? []),
-    ];
-    if (restricted.flatMap(namesIn).includes(id)) templates.put(closedWhere(template, (name) => name === id));
-  }
+  for (const template of templates.where(({ tenantId }) => tenantId !== keeperId))
+    if (restrictionsOf(template).flatMap(namesIn).includes(id))
+      templates.put(closedWhere(template, (name) => name === id));
 }
 
 /** A deleted template as it comes back. The roles and tags by which it hid something can be gone by now, too. */
@@ -115,29 +111,17 @@ export function withoutLostNames({ tags, roles }: Store, template: Template): Te
 }
 
 function closedWhere(template: Template, fits: (name: string) => boolean): Template {
-  const { syncSettings, formerSyncSettings } = template;
-  return {
-    ...closedIf(template, fits),
-    syncSettings: syncSettings.map((setting) => closedIf(setting, fits)),
-    formerSyncSettings: formerSyncSettings?.map((setting) => closedIf(setting, fits)),
-  };
-}
-
-function closedIf<T extends Restricted>(setting: T, fits: (name: string) => boolean): T {
-  const { accessRestriction } = setting;
-  if (!accessRestriction || !namesIn(setting).some(fits)) return setting;
   const forAll = { tagIds: [], notTagIds: [], userRoleIds: [], notUserRoleIds: [] };
-  return { ...setting, accessRestriction: { ...accessRestriction, ...forAll } };
+  return withRestrictions(template, (each) => (namesIn(each).some(fits) ? { ...each, ...forAll } : each));
 }
 
-function needsOf(template: Template): string[] {
-  const restricted: Restricted[] = [template, ...template.syncSettings];
-  return [...template.lists.map(({ listId }) => listId), ...restricted.flatMap(namesIn)];
+function needsOf({ lists, accessRestriction, syncSettings }: Template): string[] {
+  const restrictions = restrictionsOf({ accessRestriction, syncSettings });
+  return [...lists.map(({ listId }) => listId), ...restrictions.flatMap(namesIn)];
 }
 
 /** The roles and tags on which a restriction depends. */
-function namesIn({ accessRestriction }: Restricted): string[] {
-  const { tagIds, notTagIds, userRoleIds, notUserRoleIds } = accessRestriction ?? {};
+function namesIn({ tagIds, notTagIds, userRoleIds, notUserRoleIds }: AccessRestriction): string[] {
   return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
 }
 

@@ -84,14 +84,33 @@ export function hidingTags(template: Template): string[] {
   return hiding.flatMap((restriction) => tagCondition(restriction).wanted);
 }
 
+type Restricted = Pick<SyncSetting, "accessRestriction">;
+type Restricting = Restricted & Partial<Pick<Template, "syncSettings" | "formerSyncSettings">>;
+
 /** All that a template has, for somebody in its own company or at a partner, now or before. */
 export function restrictionsOf({
   accessRestriction,
-  syncSettings,
+  syncSettings = [],
   formerSyncSettings = [],
-}: Template): AccessRestriction[] {
+}: Restricting): AccessRestriction[] {
   const settings = [{ accessRestriction }, ...syncSettings, ...formerSyncSettings];
   return settings.map((setting) => setting.accessRestriction).filter((each) => each != null);
+}
+
+/** The template with another one in the place of each of them. */
+export function withRestrictions(
+  template: Template,
+  change: (restriction: AccessRestriction) => AccessRestriction,
+): Template {
+  const changed = <T extends Restricted>(setting: T): T =>
+    setting.accessRestriction
+      ? { ...setting, accessRestriction: change(setting.accessRestriction) }
+      : setting;
+  return {
+    ...changed(template),
+    syncSettings: template.syncSettings.map(changed),
+    formerSyncSettings: template.formerSyncSettings?.map(changed),
+  };
 }
 
 /** Whether a restriction that counts for a document ends when somebody changes the tags that they may. */

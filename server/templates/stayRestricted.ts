@@ -3,24 +3,17 @@ import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { groupIds, idsIn } from "../../src/base/templates/movedKeys.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { idsBefore } from "./goneFields.ts";
-import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
+import { withRestrictions } from "./restrictionFor.ts";
+import type { AccessRestriction, Template } from "./Template.ts";
 
 /**
  * Restrictions name fields by their data keys. A field that a designer has moved to another page or part, or given another key,
  * stays at least as restricted as it was. So does one that was taken out: older documents still hold its values.
  */
 export function stayRestricted(template: Template, before: Template): Template {
-  const follow = <T extends Pick<SyncSetting, "accessRestriction">>(setting: T): T => {
-    const { accessRestriction } = setting;
-    if (!accessRestriction) return setting;
-    const levels = formerLevels(accessRestriction, template, before);
-    return { ...setting, accessRestriction: withLevels(accessRestriction, levels) };
-  };
-  return {
-    ...follow(template),
-    syncSettings: template.syncSettings.map(follow),
-    formerSyncSettings: template.formerSyncSettings?.map(follow),
-  };
+  return withRestrictions(template, (restriction) =>
+    withLevels(restriction, formerLevels(restriction, template, before)),
+  );
 }
 
 /** The levels, by data keys, that fields need to be named with; none where all are as restricted as before. */
