@@ -2,8 +2,8 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { tagsIn } from "../admin/tagsInFilters.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { Caller } from "../session/Caller.ts";
-import { tenantsOf } from "../session/profileOf.ts";
+import type { Caller } from "../session/Caller.ts";
+import { callerIn } from "../session/requireSession.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import { SESSION_LENGTH } from "../session/sessions.ts";
 import { inPortions } from "../store/inPortions.ts";
@@ -285,12 +285,9 @@ export class FormAccess {
 
 /** The company for which a user may do something with a document; nothing where there is none. */
 export function companyWhere(store: Store, userId: string, right: Right, form: Form): string | undefined {
-  const user = store.users.get(userId);
-  if (!user || user.del) return undefined;
-  const tenants = tenantsOf(user, store);
-  return companiesOf(form).find((id) => {
-    const tenant = tenants.find((each) => each.tenantId === id);
-    return tenant && new FormAccess(store, Caller.of(store, user, tenant)).may(right, form);
+  return companiesOf(form).find((tenantId) => {
+    const caller = callerIn(store, { userId, tenantId });
+    return caller && new FormAccess(store, caller).may(right, form);
   });
 }
 

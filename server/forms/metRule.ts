@@ -1,6 +1,5 @@
 import { Refusal } from "../http/Refusal.ts";
-import { Caller } from "../session/Caller.ts";
-import { tenantsOf } from "../session/profileOf.ts";
+import { callerIn } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import type { WatchlistRule } from "../store/records.ts";
@@ -21,16 +20,13 @@ interface Question {
 
 /** Whether a document meets a rule, which goes by what its user may see. */
 export function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, form: Form): boolean {
-  const user = store.users.get(userId);
-  if (!user || user.del) return false;
-  const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
-  if (!tenant?.features.watchlist) return false;
-  const access = new FormAccess(store, Caller.of(store, user, tenant));
+  const caller = callerIn(store, { userId, tenantId });
+  if (!caller?.tenant.features.watchlist) return false;
+  const access = new FormAccess(store, caller);
   if (!access.may("view", form)) return false;
   const content = access.restrictionOf(form).readable(judgedContent(store, form));
-  const { today } = access.caller;
   const tags = tagsOn(store, form, tenantId);
-  return meetsConditions(content, restrictor, { today, tags, areWishes: true });
+  return meetsConditions(content, restrictor, { today: caller.today, tags, areWishes: true });
 }
 
 /** Has a thread look through a long document, and does something with the first rule of a user that it meets. */

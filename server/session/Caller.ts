@@ -27,12 +27,12 @@ export class Caller {
     { roles }: Pick<Store, "roles">,
     user: User,
     tenant: Tenant,
-    session?: Session,
+    session?: Partial<Session>,
     timeZone?: string,
   ): Caller {
     const none = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
     const originIds = user.userRoleIds.flatMap((roleId) => roles.get(roleId)?.syncInjectOriginId ?? []);
-    return new Caller(session ?? none, user, tenant, [...user.userRoleIds, ...originIds], timeZone);
+    return new Caller({ ...none, ...session }, user, tenant, [...user.userRoleIds, ...originIds], timeZone);
   }
 
   /** In whose name a thread works. */

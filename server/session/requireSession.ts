@@ -77,8 +77,12 @@ export function callerNow(store: Store, { session, timeZone }: SentCaller): Call
   return caller;
 }
 
-/** Whom a session stands for at this moment, or stood for: what it has begun may outlast it. */
-export function callerIn(store: Store, session: Session, timeZone?: string): Caller | undefined {
+/** Who somebody is at a company at this moment: a session may outlast that, and so may what it has begun. */
+export function callerIn(
+  store: Store,
+  session: Pick<Session, "userId" | "tenantId">,
+  timeZone?: string,
+): Caller | undefined {
   const user = store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
   return tenant && !user.del ? Caller.of(store, user, tenant, session, timeZone) : undefined;
