@@ -26,11 +26,13 @@ export interface MergeOptions {
   pluck?: string;
 }
 
-const creating =
-  Const.MERGE_ACTION_CREATE_AS_CHILD |
-  Const.MERGE_ACTION_CREATE_AS_PARENT |
-  Const.MERGE_ACTION_COPY |
-  Const.MERGE_ACTION_REPLACE;
+/** The actions that make documents. Unless the user chooses, the first that a relation allows is meant. */
+const creating = [
+  Const.MERGE_ACTION_CREATE_AS_CHILD,
+  Const.MERGE_ACTION_CREATE_AS_PARENT,
+  Const.MERGE_ACTION_COPY,
+  Const.MERGE_ACTION_REPLACE,
+];
 
 /** How one new document is made from others: the relation that counts for all of them, its target, and the one action. */
 export function chooseRelation(access: FormAccess, sources: Form[], options: MergeOptions) {
@@ -86,7 +88,7 @@ function isOffered(
   { action, sourceRestrictions, targetRestrictions }: MergeTemplate,
   count: number,
 ): boolean {
-  if (!((action ?? 0) & creating)) return false;
+  if (!creating.some((each) => (action ?? 0) & each)) return false;
   if (sourceRestrictions === 1) return count === 1;
   return sourceRestrictions !== 2 || count > 1 || targetRestrictions === 1;
 }
@@ -132,12 +134,7 @@ function allowsTemplate(origin: Template | undefined, templateId: string | undef
 }
 
 function oneAction(allowed: number, wanted: number | undefined): number {
-  const actions = [
-    Const.MERGE_ACTION_CREATE_AS_CHILD,
-    Const.MERGE_ACTION_CREATE_AS_PARENT,
-    Const.MERGE_ACTION_COPY,
-    Const.MERGE_ACTION_REPLACE,
-  ].filter((action) => allowed & action);
+  const actions = creating.filter((each) => allowed & each);
   const action = wanted ? actions.find((each) => each === wanted) : actions[0];
   if (!action) throw new Refusal(400, "The template doesn't allow this.");
   return action;

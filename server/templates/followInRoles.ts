@@ -10,6 +10,7 @@ import { updateCopies } from "../admin/handedOn.ts";
 import { meetsConditions, otherKey } from "../forms/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Condition, Role } from "../store/records.ts";
+import { idsBefore } from "./goneFields.ts";
 import { isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
@@ -26,8 +27,8 @@ export function followInRoles(
   moved: MovedKeys = new Map(),
 ): void {
   const { tenantId, templateId } = template;
-  const moves = movesBetween(idsIn(before.pages), idsIn(template.pages));
-  if (!moves.length && !moved.size) return;
+  const moves = movesBetween(idsBefore(before, template), idsIn(template.pages));
+  if (!moves.length) return;
   const earlierKeys = new Set(before.keyMap.map(({ key }) => key));
   const follow = (key: string) => followKey(moved, key);
   /** Where another field was that stays, or had a copy, older documents have other values. */
