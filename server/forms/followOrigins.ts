@@ -14,7 +14,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Values } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import { changedFields, joinContents, type States } from "../contents/joinContents.ts";
+import { changedFields, joinContents } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { without } from "../contents/mix.ts";
@@ -33,11 +33,11 @@ import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import { type Descent, givenContent, packGiven, type RowOrigin, standingOf } from "./Descent.ts";
-import type { Attachment, Form } from "./Form.ts";
+import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
-import { comesToLight, sightsAt } from "./Sight.ts";
+import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
@@ -190,14 +190,24 @@ function lastEditorOf(store: Store, { formId }: Form): string {
   return versions.reduce((one, other) => (one.timestamp > other.timestamp ? one : other)).userId;
 }
 
-/** The content that an editor has sent, with what has come from the document's origins since the editor got it. */
+/**
+ * A document's own content with what has come into it from its origins. What has been changed in it stays, and rows that were
+ * removed there don't come back.
+ * @param before what the own content was made from
+ */
 export function withFollowed(
   own: FormContent,
   before: FormContent,
-  { content: present, attachments }: Form,
+  { content, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
 ): FormContent {
-  return withChanges({ own, before, present }, template, attachments);
+  const present = { ...content, locationMarkers: own.locationMarkers };
+  const joined = joinContents({ own, before, present }, template, { bringsBack: false }).content;
+  const changed = changedFields(own, joined, template);
+  if (changed.length) return refreshDerived(joined, changed, template, attachments);
+  // Equal rows can be others by now, which go on to change.
+  const { rowNames } = joined;
+  return isSameData(rowNames, own.rowNames) ? own : copyWith(own, { rowNames });
 }
 
 /** What a document takes over from its origins. */
@@ -222,11 +232,10 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, given, before, after, ...merged } = change;
-    const own = { own: given, before, present: after };
-    const { content: present } = joinContents(own, target, { bringsBack: false, isForeign: () => true });
-    changes.followed[descent.relationshipId] = { rows, given: packGiven({ ...present, ...merged }) };
-    content = withChanges({ own: content, before: given, present }, target, countedIn(form, access));
+    const { rows, target, before, present } = change;
+    changes.followed[descent.relationshipId] = { rows, given: packGiven(present) };
+    const attachments = countedIn(form, access);
+    content = withFollowed(content, before, { content: present, attachments }, target);
   }
   if (content !== form.content) {
     const { data, files, rowNames, title } = content;
@@ -235,22 +244,7 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
   return JSON.stringify(changes);
 }
 
-/** What has been changed in the document itself stays, and rows that were removed there don't come back. */
-function withChanges(
-  { own, ...states }: States,
-  template: Template,
-  attachments: readonly Attachment[],
-): FormContent {
-  const present = { ...states.present, locationMarkers: own.locationMarkers };
-  const { content } = joinContents({ ...states, own, present }, template, { bringsBack: false });
-  const changed = changedFields(own, content, template);
-  if (changed.length) return refreshDerived(content, changed, template, attachments);
-  // Equal rows can be others by now, which go on to change.
-  const { rowNames } = content;
-  return isSameData(rowNames, own.rowNames) ? own : copyWith(own, { rowNames });
-}
-
-/** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
+/** What the server has put into a document, and what that is by now; nothing where its origins have changed nothing of it. */
 function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
   const origins = originIds.map((formId) => store.forms.get(formId));
@@ -266,28 +260,18 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const lasting = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
   if (!target || !source || !lasting) return undefined;
   const kept = givenContent(store, relationshipId);
-  const { rules = lasting.rules } = kept ?? {};
+  const relation = { ...lasting, rules: kept?.rules ?? lasting.rules };
 
   const sights = sightsAt(store, companiesOf(form), there, form.content);
-  const isDerived = derivedKeys(target);
   const namesIn = (origin?: Form) => withShownAgain(origin?.content.rowNames, source.repeaters);
   // Earlier servers have noted its place.
   const row = pluck && namedPath(namesIn(earlier[0]), pluck);
   const merge = (forms: (Form | undefined)[], known: KnownPlaces) => {
     const path = row && placedPath(namesIn(forms[0]), row);
+    // It is gone, or the relation goes by other rows now.
     if (row && !path) return undefined;
-    // The relation goes by other rows now.
-    if (lasting.pluckKey && lasting.pluckKey !== partOf(path ?? "")) return undefined;
-    const making = new Making(source, target, { ...lasting, rules }, { pluck: path });
-    const staysBehind = (key: string) => {
-      const targetKey = making.mapKey(key) ?? "";
-      return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
-    };
-    // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
-    const keepsHidden = !known.samples;
-    const contents = shownContents(forms, { ...making, keepsHidden }, form.content);
-    const sources = contents.map((content) => content && without(firstContents(content), staysBehind));
-    return mergeForms(sources, making, known);
+    if (relation.pluckKey && relation.pluckKey !== partOf(path ?? "")) return undefined;
+    return mergeAgain(forms, new Making(source, target, relation, { pluck: path }), form, { sights, known });
   };
   const before = merge(earlier, kept ?? {});
   const after = before && merge(origins, before);
@@ -296,12 +280,32 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const named = namedAfterPlaces(unnamed);
-  const { data, files, rowNames } = before;
   // An earlier server hasn't kept what it has put into a document.
-  const given = named(kept ?? copyWith(form.content, { data, files, rowNames }));
-  const rows = { pluck: row, unnamed };
+  const given = named(kept ?? copyWith(form.content, { ...before }));
+  const sides = { own: given, before: named(before), present: named(after) };
+  const { content } = joinContents(sides, target, { bringsBack: false, isForeign: () => true });
   const { groups, samples } = after;
-  return { target, given, before: named(before), after: named(after), groups, samples, rules, rows };
+  const rows = { pluck: row, unnamed };
+  return { rows, target, before: given, present: { ...content, groups, samples, rules: relation.rules } };
+}
+
+/** What others give to a document that was made from them, with what its readers may see of it by now. */
+function mergeAgain(
+  origins: (Form | undefined)[],
+  making: Making,
+  { content }: Form,
+  { sights, known }: { sights: Sight[]; known: KnownPlaces },
+) {
+  const isDerived = derivedKeys(making.target);
+  const staysBehind = (key: string) => {
+    const targetKey = making.mapKey(key) ?? "";
+    return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
+  };
+  // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
+  const keepsHidden = !known.samples;
+  const contents = shownContents(origins, { ...making, keepsHidden }, content);
+  const sources = contents.map((each) => each && without(firstContents(each), staysBehind));
+  return mergeForms(sources, making, known);
 }
 
 /** Calls rows as a document does that has some after their places. */
