@@ -19,32 +19,31 @@ export function filledIn(
 ): DataEntry[] {
   const places = new Proposals(template).untouched(document, fillsItselfIn);
   const isHidden = new HidingRules(template).hiddenIn({ content: document, attachments: [] });
-  return places.flatMap(({ place, field: { xtype, autofill, autofillPrefix = "" } }) => {
-    const { dataType } = controlType(xtype);
-    const value = valueFilledIn(autofill, dataType, beginning);
-    if (value === undefined || value === null || isHidden(place)) return [];
-    const v = valueOfType(`${autofillPrefix}${value}`, dataType);
-    return dataType === "number" && typeof v !== "number" ? [] : { k: place, v, filledIn: true };
+  return places.flatMap(({ place, field }) => {
+    const v = isHidden(place) ? undefined : ownValue(field, beginning);
+    return v === undefined ? [] : { k: place, v, filledIn: true };
   });
+}
+
+/** What a field fills in by itself; nothing where it can't. */
+function ownValue({ xtype, autofill, autofillPrefix = "" }: PageComponent, beginning: Beginning): unknown {
+  const { dataType } = controlType(xtype);
+  const value = valueFilledIn(autofill, dataType, beginning);
+  if (value === undefined || value === null) return undefined;
+  const v = valueOfType(`${autofillPrefix}${value}`, dataType);
+  return dataType === "number" && typeof v !== "number" ? undefined : v;
 }
 
 /** One more of several documents that are made alike: it has a number of its own. */
 export function withOwnNumber(content: FormContent, template: Template): FormContent {
   const isNumbered = ({ autofill }: PageComponent) => autofill === "simpleid" || autofill === "nanoid";
   const fields = componentsByKey(template.pages, isNumbered);
-  const changed = new Map(
-    content.data.flatMap((entry) => {
-      const field = entry.filledIn ? fields.get(removeKeyIndices(entry.k)) : undefined;
-      if (!field) return [];
-      const number = valueFilledIn(field.autofill, "string", { parentIds: [] });
-      return [[entry, { ...entry, v: `${field.autofillPrefix ?? ""}${number}` }] as const];
-    }),
-  );
-  if (!changed.size) return content;
-  const data = content.data.map((entry) => changed.get(entry) ?? entry);
-  return refreshDerived(
-    { ...content, data },
-    Array.from(changed.keys(), ({ k }) => k),
-    template,
-  );
+  const changed: string[] = [];
+  const data = content.data.map((entry) => {
+    const field = entry.filledIn && fields.get(removeKeyIndices(entry.k));
+    if (!field) return entry;
+    changed.push(entry.k);
+    return { ...entry, v: ownValue(field, { parentIds: [] }) };
+  });
+  return changed.length ? refreshDerived({ ...content, data }, changed, template) : content;
 }

@@ -54,7 +54,7 @@ export function mergeForms(
   sources: readonly (FormContent | undefined)[],
   making: Making,
   known: KnownPlaces = { samples: {} },
-): Values & Required<Pick<KnownPlaces, "groups">> & KnownPlaces {
+): Values & KnownPlaces {
   const { origin, target, pluck, mapKey, endOf, schema } = making;
   const noteKeys = drawingNotes(target.keyMap);
   const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
@@ -96,8 +96,7 @@ export function mergeForms(
     });
     for (const each of joinMedia(ownFiles, placed(notes, keys))) media.push(each);
   }
-  const { rowNames } = names;
-  const merged = { values: withOneValueForEachItem(values), media, rowNames };
+  const merged = { values: withOneValueForEachItem(values), media, rowNames: names.rowNames };
   const joined = groupRows(merged, making.rules, schema, known.groups);
   const samples = known.samples && new SamplePlaces(known.samples);
   const apart = samples?.apart(joined, documents, schema) ?? joined.values;

@@ -42,8 +42,9 @@ export interface Given extends FormContent, KnownPlaces {
   rules?: MergeRule[];
 }
 
-/** How a document's rows are found in its origins. */
-export interface RowOrigin {
+/** A state of the origins, and how a document's rows are found there. */
+export interface Standing {
+  upTo: string;
   /** Path of the table row that the document is made from, with the names of rows: "items.k3f9a2x.". */
   pluck?: string;
   /**
@@ -53,19 +54,14 @@ export interface RowOrigin {
   unnamed?: RowNames;
 }
 
-/** A state of the origins. */
-export interface Standing extends RowOrigin {
-  upTo: string;
-}
-
 /** The present state of documents. Their versions can be a little ahead of the clock. */
 export function standingOf(
   { formVersions }: Store,
   formIds: readonly string[],
-  { pluck, unnamed }: RowOrigin,
+  rows: Omit<Standing, "upTo">,
 ): Standing {
   const times = formIds.map((formId) => Date.parse(formVersions.lastOrder("form", formId) ?? ""));
-  return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck, unnamed };
+  return { ...rows, upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString() };
 }
 
 /**
@@ -80,7 +76,7 @@ export function noteOrigins(
   given: string,
 ): void {
   if (store.descents.get(relationshipId)?.formId) return;
-  const present = standingOf(store, origins.originIds, { pluck, unnamed: origins.formId ? {} : undefined });
+  const present = standingOf(store, origins.originIds, { pluck, unnamed: {} });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
   store.given.put({ relationshipId, packed: given });
 }

@@ -32,7 +32,7 @@ import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
-import { type Descent, givenContent, packGiven, type RowOrigin, standingOf } from "./Descent.ts";
+import { type Descent, givenContent, packGiven, type Standing, standingOf } from "./Descent.ts";
 import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
@@ -213,7 +213,7 @@ export function withFollowed(
 /** What a document takes over from its origins. */
 interface ChangesFromOrigins {
   /** By the relationships that it has followed: how it goes on, and what the server has put into it by now. */
-  followed: Record<string, { rows: RowOrigin; given: string } | undefined>;
+  followed: Record<string, { rows: Omit<Standing, "upTo">; given: string } | undefined>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
     values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
