@@ -32,7 +32,7 @@ import type { FileRef, FormContent } from "./FormContent.ts";
 import { type GroupNames, groupRows } from "./groupRows.ts";
 import type { Making } from "./Making.ts";
 import { RowNamer } from "./RowNamer.ts";
-import { SamplePlaces, type SampleRuns } from "./SamplePlaces.ts";
+import { type SampleRuns, samplesApart } from "./samplesApart.ts";
 
 /** What a chemical test table holds for one of its samples. */
 const RESULT = /\.samples\.\d+\._$/;
@@ -98,15 +98,14 @@ export function mergeForms(
   }
   const merged = { values: withOneValueForEachItem(values), media, rowNames: names.rowNames };
   const joined = groupRows(merged, making.rules, schema, known.groups);
-  const samples = known.samples && new SamplePlaces(known.samples);
-  const apart = samples?.apart(joined, documents, schema) ?? joined.values;
+  const apart = samplesApart(joined, documents, schema, known.samples);
   const pictures = withMedia(chosenMedia(joined.media, making));
   return {
-    data: [...withDetails(combine(withEachChoiceOnce(apart, endOf), making)), ...pictures.notes],
+    data: [...withDetails(combine(withEachChoiceOnce(apart.values, endOf), making)), ...pictures.notes],
     files: pictures.files,
     rowNames: joined.rowNames,
     groups: joined.groups,
-    samples: samples?.runs,
+    samples: apart.samples,
   };
 }
 
