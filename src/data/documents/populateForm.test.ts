@@ -40,6 +40,7 @@ interface Content {
   data?: DataEntry[];
   files?: FileRef[];
   accessRestriction?: AccessRestriction;
+  templateChange?: string;
 }
 
 async function populate(relation: Partial<MergeTemplateData>, source: Content, present: Content = {}) {
@@ -76,6 +77,7 @@ test("values go where the relation sends them, in their rows, and count as edite
       ],
     },
     {
+      templateChange: "1",
       data: [
         { k: "a", v: "5" },
         { k: "id", v: "own" },
@@ -92,7 +94,7 @@ test("values go where the relation sends them, in their rows, and count as edite
     ...derived.map((k) => ({ k, v: 2 })),
     { k: "t.2.b", v: "Y" },
   ]);
-  expect([target.dirty, target.valid]).toEqual([true, false]);
+  expect([target.dirty, target.valid, target.templateChange]).toEqual([true, false, ""]);
 });
 
 test.each<[string, Partial<MergeTemplateData>, Content, Content]>([

@@ -51,7 +51,7 @@ class Obstacle extends Error {}
 export async function populateForm(source: Form, target: Form): Promise<Form | undefined> {
   await Account.ensureLogin();
   try {
-    target.set(copyContent(source, target));
+    target.set({ ...copyContent(source, target), templateChange: "" });
   } catch (error) {
     if (!(error instanceof Obstacle)) throw error;
     UI.ghostMsg(error.message);

@@ -45,7 +45,7 @@ test.each([
   ],
   ["without a choice all values of the key go", undefined, [{ k: "b", v: 2 }]],
 ])("%s", async (_, option, data) => {
-  const form = new Form({ data: twice });
+  const form = new Form({ data: twice, templateChange: "1" });
   const window = open(form);
   const [conflict, ...others] = window.conflicts;
   expect([others, conflict.label, conflict.options]).toEqual([
@@ -59,6 +59,7 @@ test.each([
   window.choose(conflict, option);
   await window.commit();
   expect([form.data, window.answer, form.getValue("b"), form.dirty]).toEqual([data, true, 2, true]);
+  expect(form.templateChange, "its results follow from other values").toBe("");
 });
 
 test("values of a list that has become a field of several choices are still one conflict, by their names", async () => {

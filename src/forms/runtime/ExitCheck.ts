@@ -58,8 +58,8 @@ export class ExitCheck {
    */
   noteHiddenByDesign(): () => void {
     const { document, template } = this.form;
-    const isBegunHere = document.phantom || document.dirty;
-    const knownDesign = isBegunHere ? document.templateChange : document.clearedBy || document.lastChange;
+    const { dirty, templateChange, clearedBy, lastChange } = document;
+    const knownDesign = (dirty && templateChange) || clearedBy || lastChange;
     const isNewer = knownDesign ? knownDesign < (template.lastChange ?? "") : false;
     return () => isNewer && this.#noteHidden();
   }

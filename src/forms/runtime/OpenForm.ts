@@ -201,8 +201,8 @@ export class OpenForm implements Initializer, DerivingForm {
   }
 
   isSettled(target: string): boolean {
-    const { calculations, document, mode, template } = this;
-    if (mode === "design") return false;
+    const { calculations, document, template } = this;
+    if (!document.templateChange) return false;
     const today = calculations.formulas.flatMap((formula) => (formula.readsToday ? formula.target : []));
     const renewed = [...today, ...formulasChangedSince(template, document.lastChange ?? "")];
     return !renewed.includes(target) && !calculations.keysFollowingFrom(renewed).has(target);

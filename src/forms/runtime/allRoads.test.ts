@@ -308,7 +308,7 @@ test.each<
     string,
     typed: string[],
     left: (string | null)[],
-    more?: { clearedBy?: string; accessRestriction?: object },
+    more?: { clearedBy?: string; accessRestriction?: object; dirty?: boolean },
   ]
 >([
   ["a newer design hides it", "2026-02-01", [], ["Open seams", "A3"]],
@@ -324,6 +324,13 @@ test.each<
     "2026-02-01",
     ["Refused", "Stains", "Accepted"],
     [null, "A3"],
+  ],
+  [
+    "a newer design hides it, and values came before it was opened",
+    "2026-02-01",
+    [],
+    ["Open seams", "A3"],
+    { dirty: true },
   ],
   ["it was hidden before", "2025-12-01", [], [null, null]],
   ["its user may not see it", "2025-12-01", [], ["Open seams", null], closed],
