@@ -1,10 +1,8 @@
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
-import type { Collection } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
 import type { TagName } from "../store/records.ts";
 import { among, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
-import type { Template } from "../templates/Template.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
 import { FormTexts } from "./FormTexts.ts";
@@ -62,7 +60,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   constructor(
     database: Database,
     readonly longData: LongData,
-    readonly readings: Readings & { templates: Pick<Collection<Template>, "all"> },
+    readonly readings: Readings,
   ) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     // The latest change of each document, numbered in the order of their arrival.
@@ -146,17 +144,16 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** The newest of them by their ids, worked out beside the server. */
   async find(tenantId: string, where: readonly Sql[], limit: number, skip: number): Promise<FoundForms> {
     const found = this.found("company", tenantId, { where });
-    // Hits that all fit on the first page are counted there: to find few takes as long as to find many.
-    const pageOf = (hits: Sql) =>
-      sql`SELECT json_object(
-            'total', iif(${skip} = 0 AND count(*) < ${limit}, count(*), (SELECT count(*) ${hits})),
-            'ids', json_group_array(id))
-          FROM (SELECT seq ${hits} ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
-          CROSS JOIN forms USING (seq)`;
     // Most lists come straight from the index: to go through it twice takes a tenth of collecting and sorting all hits.
-    if (!isSlow(found) && !isOpen(found)) return this.#askAside(pageOf(found));
+    const how = isSlow(found) || isOpen(found) ? sql`MATERIALIZED` : sql`NOT MATERIALIZED`;
+    // Hits that all fit on the first page are counted there: to find few takes as long as to find many.
     return this.#askAside(
-      sql`WITH hits AS MATERIALIZED (SELECT seq, sort ${found}) ${pageOf(sql`FROM hits`)}`,
+      sql`WITH hits AS ${how} (SELECT seq, sort ${found})
+          SELECT json_object(
+            'total', iif(${skip} = 0 AND count(*) < ${limit}, count(*), (SELECT count(*) FROM hits)),
+            'ids', json_group_array(id))
+          FROM (SELECT seq FROM hits ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
+          CROSS JOIN forms USING (seq)`,
     );
   }
 
