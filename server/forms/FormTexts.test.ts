@@ -46,6 +46,17 @@ test("every word of a long document is found at once, after its rest is indexed,
   await store.close();
 });
 
+test("documents that are to be indexed anew get their turn, also when that is asked while a long one is indexed", async () => {
+  const store = await openStore(folder);
+  const { forms } = store;
+  await store.transaction(() => forms.put({ ...documentOf(["green"]), formId: "short" }));
+  inFile((database) => database.exec("DELETE FROM formTexts"));
+  await store.transaction(() => forms.put(documentOf(words)));
+  await store.transaction(() => forms.texts.renew("t"));
+  await expect.poll(() => forms.find("c", [forms.texts.holds("gr*n")], 5, 0)).toMatchObject({ total: 1 });
+  await store.close();
+});
+
 function inFile(work: (database: Sqlite.Database) => void): void {
   const database = new Sqlite(join(folder, "vexo.db"));
   work(database);

@@ -191,17 +191,14 @@ function hasFieldValue(
   // A text can be the result of a formula, which shows its number with the reader's marks.
   const stored = patterns.flatMap((text) => storedNumber(text, marks) ?? []);
   const places = component && placesOf(component);
-  return anyOf([
-    texts.hasOneOf(key, [...patterns, ...stored]),
-    ...(type === "number"
-      ? [
-          texts.hasNumberWithin(
-            key,
-            ranges.map((range) => heldWithin(range, places)),
-          ),
-        ]
-      : ranges.map(({ from, to }) => texts.hasValueBetween(key, from, to))),
-  ]);
+  const isWithin =
+    type === "number"
+      ? texts.hasNumberWithin(
+          key,
+          ranges.map((range) => heldWithin(range, places)),
+        )
+      : anyOf(ranges.map(({ from, to }) => texts.hasValueBetween(key, from, to)));
+  return anyOf([texts.hasOneOf(key, [...patterns, ...stored]), isWithin]);
 }
 
 /** A result has more decimals than its field shows, and is found by what one reads there: halves lead away from zero. */

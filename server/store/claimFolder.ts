@@ -4,7 +4,10 @@ import Sqlite from "libsql";
 import type { Database } from "./Database.ts";
 import { isDiskFull } from "./isDiskFull.ts";
 
-/** Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder. */
+/**
+ * Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder.
+ * The texts of all documents are then indexed anew, which a change in what searches read needs, too.
+ */
 const FORMAT = 4;
 
 /** The server can't use a data folder. The message is meant for whoever starts it. */
