@@ -32,13 +32,13 @@ export class FormSearch {
     this.#hiddenKeys = `{${found.map(({ rule, keys }) => `${JSON.stringify(rule.templateId)}:${keys}`).join()}}`;
   }
 
-  holds(word: string, isWhole?: boolean): Sql {
+  holds(pattern: string): Sql {
     const { texts } = this.#forms;
-    const holds = texts.holds(word, isWhole);
+    const holds = texts.holds(pattern);
     if (!this.#hiding.length) return holds;
     const rules = this.#hiding.map(({ rule }) => rule);
     const isOpen = not(this.#forms.hidesValues(rules));
-    return allOf([holds, anyOf([isOpen, texts.holdsInOpen(word, this.#hiddenKeys, isWhole)])]);
+    return allOf([holds, anyOf([isOpen, texts.holdsInOpen(pattern, this.#hiddenKeys)])]);
   }
 
   /** A condition on one field, which no document meets in which the field is hidden. */

@@ -17,7 +17,9 @@ const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
 
 async function found({ forms }: Store): Promise<string> {
   const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
-  const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.texts.holds(each)], 5, 0)));
+  const hits = await Promise.all(
+    searches.map((each) => forms.find("c", [forms.texts.holds(`*${each}*`)], 5, 0)),
+  );
   return hits.map(({ total }) => total).join("");
 }
 
@@ -108,7 +110,7 @@ test("a text that an earlier version has indexed with its special letters is fou
   store = await openStore(folder);
   const { forms } = store;
   await expect
-    .poll(() => forms.find("c", [forms.texts.holds("HAUPTSTRASSE")], 5, 0))
+    .poll(() => forms.find("c", [forms.texts.holds("*HAUPTSTRASSE*")], 5, 0))
     .toMatchObject({ total: 1 });
   await store.close();
 });

@@ -57,30 +57,26 @@ export class FormTexts {
     );
   }
 
-  /**
-   * A condition: the word stands in the id, the title or a value, or is one as a whole; "*" stands for anything within one of
-   * them.
-   */
-  holds(word: string, isWhole = false): Sql {
-    const pattern = plain(word).replace(/^\*+|\*+$/g, "");
-    const isFound = allOf([holdsParts(pattern), hasText(isWhole ? pattern : `*${pattern}*`, sql`TRUE`)]);
-    if (isWhole) return isFound;
-    const isPhrase = !pattern.includes("*") && pattern.length <= LONGEST_PHRASE;
-    return isPhrase ? anyOf([isIndexed(pattern), allOf([isLeft, isFound])]) : isFound;
+  /** A condition: the id, the title or a value is like the pattern, in which "*" stands for anything. */
+  holds(pattern: string): Sql {
+    const wanted = plain(pattern).replace(/\*+/g, "*");
+    const isFound = allOf([holdsParts(wanted), hasText(wanted, sql`TRUE`)]);
+    const [, phrase] = /^\*([^*]+)\*$/.exec(wanted) ?? [];
+    const isInIndex = phrase !== undefined && phrase.length <= LONGEST_PHRASE;
+    return isInIndex ? anyOf([isIndexed(phrase), allOf([isLeft, isFound])]) : isFound;
   }
 
   /**
    * Like `holds`, but values that the document's template hides don't count.
    * @param hidden JSON with a member for each template, as `HiddenKeys` describes them.
    */
-  holdsInOpen(word: string, hidden: string, isWhole = false): Sql {
+  holdsInOpen(pattern: string, hidden: string): Sql {
     const ofTemplate = sql`(${hidden} -> (SELECT value FROM ${this.keys} WHERE seq = found.seq AND key = 'template'))`;
     const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'beginnings') AS known
                            WHERE instr(field.key || '-', known.key) = 1
                            ORDER BY length(known.key) DESC LIMIT 1`;
     const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest'`;
-    const pattern = isWhole ? plain(word) : `*${plain(word)}*`;
-    return hasText(pattern, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
+    return hasText(plain(pattern), sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
   }
 
   /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */

@@ -72,8 +72,8 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     ...words.map((word) => {
       const stored = storedNumber(word, marks);
       // A whole one has to be all of a value: the 12 of "12.00" stands in many texts.
-      const asStored = stored === undefined ? [] : [values.holds(stored, !stored.includes("."))];
-      return anyOf([values.holds(word), ...asStored]);
+      const asStored = stored?.includes(".") ? `*${stored}*` : stored;
+      return anyOf([`*${word}*`, ...(asStored ? [asStored] : [])].map((pattern) => values.holds(pattern)));
     }),
     ...fieldConditions(access, values, query),
   );
