@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { startServer } from "./startServer.ts";
 import { openStore, type Store } from "./store/openStore.ts";
+import { documentOf } from "./testing/documentOf.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "./testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -57,13 +58,21 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("data of the last format are completed: users own the address of their password or their name, points have names, what designs hide stays", async () => {
+test("data of the last format are completed: users own the address of their password or their name, points have names, what designs hide stays, copies are listed", async () => {
   const { stop, dataFolder } = await startTestServer();
   await stop();
   const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
   const find = ({ users }: Store) => emails.map((email) => users.find((user) => user.email === email)!);
   const store = await openStore(dataFolder);
   const [{ userId }] = find(store);
+  const [first, last] = ["phone", "laptop"].map((copyId) => ({
+    copyId,
+    userId,
+    sentAt: 1,
+    tags: [],
+    lastChange: "",
+  }));
+  const written = { arrivals: [last, first], lastWrite: { ...last, isOrigin: true } };
   const [{ templateId }] = store.templates.all();
   const { keyMap } = rebuildDataSchema({
     pages: [
@@ -78,6 +87,7 @@ test("data of the last format are completed: users own the address of their pass
     store.templates.change(store.templates.get(templateId)!, { keyMap: former });
     for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
     store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
+    store.forms.put({ ...documentOf([]), ...written });
   });
   await store.close();
   const database = new Sqlite(join(dataFolder, "vexo.db"));
@@ -93,6 +103,8 @@ test("data of the last format are completed: users own the address of their pass
   const { begunWith, clearedBy } = again.forms.get(form.formId)!.content;
   expect([begunWith, clearedBy]).toEqual([expect.any(String), begunWith]);
   expect(again.templates.get(templateId)?.keyMap).toEqual(JSON.parse(JSON.stringify(keyMap)));
+  const { arrivals, lastWrite } = again.forms.get("f")!;
+  expect([arrivals, lastWrite]).toEqual([[{ ...last, isOrigin: true, isWhole: true }, first], undefined]);
   await again.close();
 });
 

@@ -14,8 +14,7 @@ export interface Form extends Owned {
   takenUnder?: AccessRestriction | null;
   /** The devices that it was taken on. An empty name stands for one that gave none. */
   takenOn?: string[];
-  lastWrite?: LastWrite;
-  /** The copies that have written it, the last one first. */
+  /** What copies on devices have brought, the last one first. */
   arrivals?: Arrival[];
   /** The `creatorUUID` of each document in whose place it goes on: its copy may come again. */
   formerCreators?: string[];
@@ -36,33 +35,26 @@ export interface Form extends Owned {
   sharedFrom?: Record<string, string | undefined>;
 }
 
-/** A device's copy of a document, at one of its attempts to send it. */
-export interface Copy {
+/** What a device's copy has brought to a document. It may come again: the answer may have been lost. */
+export interface Arrival {
+  userId: string;
   copyId: string;
   /** By the device's clock, but never earlier than the attempt before. */
   sentAt: number;
-}
-
-/** What a copy has brought, and the document's `lastChange` since then. */
-export type Arrival = Pick<LastWrite, "userId" | "copyId" | "sentAt" | "tags" | "digest"> &
-  Pick<FormContent, "lastChange"> & {
-    /** The version of that time is what the copy holds. */
-    isWhole?: boolean;
-  };
-
-/** Who wrote a document last, from which copy. That copy may come again: its answer may have been lost. */
-export interface LastWrite extends Copy {
-  userId: string;
   /** When its user had taken the document. */
   takenAt?: string;
   /** The tags that the copy had. */
   tags: string[];
-  /** The document began as this copy. */
-  isOrigin: boolean;
   /** Tells whether the copy comes again as it was. */
   digest?: string;
-  /** What it brought, where the document has got more than that: the copy lacks what others have changed. */
+  /** The document's from then on, until others change it. */
+  lastChange: string;
+  /** The version of that time is what the copy holds: it lacks nothing that others have changed. */
+  isWhole?: boolean;
+  /** Otherwise, what it held, until another copy comes. */
   brought?: FormContent;
+  /** The document began as this copy, and nobody else has changed it. */
+  isOrigin?: boolean;
 }
 
 /** What the talks about a deleted document still call it. Earlier ones have left their ids only. */

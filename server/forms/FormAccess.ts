@@ -15,7 +15,7 @@ import { maySet } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Form, Grant } from "./Form.ts";
+import type { Arrival, Form, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
 import { companiesOf } from "./FormTable.ts";
 import { judgedContent } from "./judgedContent.ts";
@@ -96,17 +96,13 @@ export class FormAccess {
     if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
   }
 
-  /**
-   * A copy may finish what it was allowed to begin: also with the right to create only. As it was, it may come after the
-   * last granted edit.
-   */
-  mayWriteAgain(form: Form, isOrigin: boolean, isUnchanged: boolean): boolean {
-    const grants = form.grants.map((grant) =>
-      isUnchanged && grant.endCount === 0 ? { ...grant, endCount: 1 } : grant,
+  /** A copy may finish what it was allowed to begin: also with the right to create only. */
+  mayWriteAgain(form: Form, { takenAt, isOrigin }: Arrival): boolean {
+    const taken = { lockedBy: this.caller.userId, takenAt };
+    return (
+      this.may("edit", { ...form, ...taken }) ||
+      (isOrigin === true && this.may("create", form) && this.companyMay("edit", form))
     );
-    const taken = { lockedBy: this.caller.userId, takenAt: form.lastWrite?.takenAt };
-    const may = this.may("edit", { ...form, ...taken, grants }) || (isOrigin && this.may("create", form));
-    return may && this.companyMay("edit", form);
   }
 
   isEditable(form: Form): boolean {

@@ -111,19 +111,20 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** What its last editor has brought can be as long as the document itself. */
   protected override toJson(form: Form): string {
-    const { formId, lastWrite } = form;
-    if (!lastWrite?.brought) return this.longData.toJson(form);
-    const brought = this.longData.toJson({ formId, content: lastWrite.brought });
-    const stored = { ...form, lastWrite: { ...lastWrite, brought } };
+    const { formId, arrivals: [last, ...others] = [] } = form;
+    if (!last?.brought) return this.longData.toJson(form);
+    const brought = this.longData.toJson({ formId, content: last.brought });
+    const stored = { ...form, arrivals: [{ ...last, brought }, ...others] };
     return this.longData.toJson(stored);
   }
 
   protected override fromJson(json: string): Form {
     const form = this.longData.fromJson<Form>(json);
-    const brought: unknown = form.lastWrite?.brought;
+    const [last] = form.arrivals ?? [];
+    const brought: unknown = last?.brought;
     // It was once stored as it is.
-    if (form.lastWrite && typeof brought === "string")
-      form.lastWrite.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
+    if (typeof brought === "string")
+      last.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
     return form;
   }
 

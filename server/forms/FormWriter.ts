@@ -14,7 +14,7 @@ import { authorizedTags, maySet, removableTags } from "../templates/authorizedTa
 import { hidingTags } from "../templates/restrictionFor.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Arrival, Attachment, Form, LastWrite } from "./Form.ts";
+import type { Arrival, Attachment, Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { isMet, withMetRule } from "./metRule.ts";
 import { notify } from "./notify.ts";
@@ -26,8 +26,8 @@ type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 /** To look for hundreds of conditions in more values than these takes more than a moment. */
 const MOST_VALUES = 2000;
 
-/** What comes along with a document's content. */
-export type Beside = Partial<Pick<Form, "attachments" | "lastWrite" | "withheld"> & Heritage>;
+/** What comes along with a document's content, and the copy that brings it. */
+export type Beside = Partial<Heritage> & { arrival?: Omit<Arrival, "lastChange"> };
 
 /** What a document keeps when another one takes its place. */
 export type Heritage = Pick<
@@ -40,12 +40,13 @@ export type Heritage = Pick<
 type Copies = Pick<Form, "arrivals" | "formerCreators" | "withheld" | "pasted">;
 
 /** Where an edit comes from, and what it was made from. */
-interface Origin {
+interface Origin extends Pick<Beside, "arrival"> {
   /** The tags that the editor got. */
   tags: string[];
   /** The device that gives its copy back. */
   device?: string;
-  repeats?: LastWrite;
+  /** The same copy's last attempt, whose answer may have been lost. */
+  repeats?: Arrival;
 }
 
 /** So many copies are remembered that have written a document. */
@@ -60,13 +61,19 @@ export class FormWriter {
   ) {}
 
   /** Inherited tags are set whether or not the caller may set them. */
-  create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}, beside?: Beside): Form {
+  create(
+    content: FormContent,
+    formId = newId(),
+    inherited: Form["taggedBy"] = {},
+    { arrival, ...beside }: Beside = {},
+  ): Form {
     const { caller, store } = this.access;
     const template = this.#openTemplate(content.templateId);
     const { begunWith = template.lastChange } = content;
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
     const tags = this.#changeTags(origin, [], content.tags);
+    const lastChange = this.#now(store.formVersions.lastOrder("form", formId));
     const form: Form = {
       formId,
       tenantId,
@@ -76,7 +83,7 @@ export class FormWriter {
         begunWith,
         proposedNames: content.proposedNames ?? proposedNames(store, template, begunWith),
         tags,
-        lastChange: this.#now(store.formVersions.lastOrder("form", formId)),
+        lastChange,
       },
       watchers: [],
       grants: [],
@@ -85,34 +92,38 @@ export class FormWriter {
       attachments: [],
       shares: [],
       ...beside,
+      arrivals: withArrival(beside.arrivals, arrival, lastChange),
     };
-    form.arrivals = arrivalsOf(form);
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
-    return this.#store(form, { timestamp: form.content.lastChange });
+    return this.#store(form, { timestamp: lastChange });
   }
 
   /**
-   * Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit, unless it
-   * brings something else: it is no news to anybody, and leaves the tags that were set since.
+   * Takes over what an editor has sent, and frees the document for others. What comes again as it was is no further edit: it is
+   * no news to anybody, and leaves the tags that were set since.
    */
-  update(form: Form, content: FormContent, beside: Beside, { tags: taken, device, repeats }: Origin): Form {
+  update(
+    form: Form,
+    content: FormContent,
+    attachments: Attachment[],
+    { tags: taken, device, arrival, repeats }: Origin,
+  ): Form {
     const { caller, store } = this.access;
-    if (repeats?.digest && repeats.digest === beside.lastWrite?.digest) {
-      const { locationMarkers } = content;
-      return store.forms.change(form, { content: copyWith(form.content, { locationMarkers }), ...beside });
+    if (repeats && repeats.digest === arrival?.digest) {
+      const arrivals = withArrival(form.arrivals, arrival, repeats.lastChange);
+      const present = copyWith(form.content, { locationMarkers: content.locationMarkers });
+      return store.forms.change(form, { content: present, attachments, arrivals });
     }
 
     const tags = this.#changeTags(form, taken, content.tags);
     // What the editor has just set says something of this edit.
     const isOwn = (tagId: string) =>
-      repeats?.tags?.includes(tagId) || (content.tags.includes(tagId) && !taken.includes(tagId));
+      repeats?.tags.includes(tagId) || (content.tags.includes(tagId) && !taken.includes(tagId));
     const isCleared = this.#clearsOnEdit(form, (tagId) => maySet(store, caller, tagId));
     const kept = tags.filter((tagId) => isOwn(tagId) || !isCleared(tagId));
     // Whoever uses a one-time edit uses it up for all who had one.
-    const isEdit = !repeats || repeats.digest;
-    const usesGrant =
-      isEdit && form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
+    const usesGrant = form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
     const grants = form.grants.map((grant) =>
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
@@ -123,14 +134,11 @@ export class FormWriter {
       ...givenBack(form, caller.userId, device),
       grants,
       taggedBy: this.#signTags(kept, form),
-      lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },
-      ...beside,
+      attachments,
+      arrivals: withArrival(form.arrivals, arrival, lastChange),
     };
-    return this.#store(
-      { ...changed, arrivals: arrivalsOf(changed) },
-      { before: form, timestamp: lastChange },
-    );
+    return this.#store(changed, { before: form, timestamp: lastChange });
   }
 
   /**
@@ -285,9 +293,13 @@ export function givenBack(
   return { lockedBy: undefined, takenAt: undefined, takenOn: undefined, takenUnder: undefined };
 }
 
-function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form): Arrival[] {
-  if (!lastWrite) return arrivals;
-  const { brought, isOrigin, ...arrival } = lastWrite;
-  const others = arrivals.filter((each) => each.copyId !== arrival.copyId);
-  return [{ ...arrival, lastChange, isWhole: !brought }, ...others].slice(0, MOST_ARRIVALS);
+function withArrival(
+  arrivals: readonly Arrival[] = [],
+  arrival: Beside["arrival"],
+  lastChange: string,
+): Arrival[] {
+  const others = arrivals
+    .filter(({ copyId }) => copyId !== arrival?.copyId)
+    .map((each) => ({ ...each, brought: undefined }));
+  return [...(arrival ? [{ ...arrival, lastChange }] : []), ...others].slice(0, MOST_ARRIVALS);
 }

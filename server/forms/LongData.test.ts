@@ -80,7 +80,7 @@ test("what the last editor has brought makes a long document's own row no longer
   const brought = documentOf([TEXT, "mine"]).content;
   const joined = {
     ...form,
-    lastWrite: { userId: "u", copyId: "phone", sentAt: 1, tags: [], isOrigin: false, brought },
+    arrivals: [{ userId: "u", copyId: "phone", sentAt: 1, tags: [], lastChange: "", brought }],
   };
   await store.transaction(() => forms.put(joined));
   await store.transaction(() => forms.change(forms.get("f")!, { lockedBy: "u" }));

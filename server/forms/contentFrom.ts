@@ -18,7 +18,6 @@ import {
   texts,
 } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Copy } from "./Form.ts";
 
 const MOST_VALUES = 200_000;
 const MOST_FILES = 10_000;
@@ -118,11 +117,6 @@ export function contentFrom(sent: SentForm): FormContent {
     data: data.filter((entry) => !isMark(entry)),
     files: files.map(withoutAddress),
   };
-}
-
-/** The copy that a document was sent from, if the client names it. */
-export function copyFrom({ id, sentAt = 0 }: SentForm): Copy | undefined {
-  return id ? { copyId: id, sentAt } : undefined;
 }
 
 /** Addresses of files are made anew for everybody who reads the document. */

@@ -77,10 +77,10 @@ function join(access: FormAccess, stored: Form, { own, before, basis }: Edit): J
 /** What the editor got, if the server still has it. */
 export function contentOf(
   { formVersions }: Store,
-  { formId, lastWrite }: Form,
+  { formId, arrivals }: Form,
   { isBrought, lastChange = "" }: Pick<Basis, "isBrought" | "lastChange">,
 ): FormContent | undefined {
-  if (isBrought) return lastWrite?.brought;
+  if (isBrought) return arrivals?.[0].brought;
   const exact = formVersions.last("form", formId, { upTo: lastChange });
   if (exact?.timestamp === lastChange) return exact.content;
   // Taken before devices were told the exact version.

@@ -12,9 +12,9 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { countedIn } from "./attachmentsOf.ts";
-import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
+import { contentFrom, type SentForm } from "./contentFrom.ts";
 import { type Given, givenContent, tieToOrigins } from "./Descent.ts";
-import type { Arrival, Attachment, Form, LastWrite } from "./Form.ts";
+import type { Arrival, Attachment, Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
@@ -22,7 +22,7 @@ import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
-import { attachmentsWith, type Edit } from "./sentAttachments.ts";
+import { arrivedAttachments, attachmentsAfter } from "./sentAttachments.ts";
 import { successorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
@@ -47,18 +47,20 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   recallTemplate(access.store, sent.templateId);
   const known = knownAs(access, sent);
   if (known) {
-    const isLast = isRepeated(access, known, sent);
-    if (!isLast && !arrivalOf(access, known, sent)) throw new Refusal(409);
-    // When it was made on its device says nothing of the server's versions. It has none that holds others' changes, too.
-    const lastChange = isLast && !known.lastWrite.brought ? known.content.lastChange : EARLIEST;
-    return receiveChangedForm(writer, known.formId, { ...sent, lastChange });
+    if (!arrivalOf(access, known, sent)) throw new Refusal(409);
+    // When it was made on its device says nothing of the server's versions.
+    return receiveChangedForm(writer, known.formId, { ...sent, lastChange: EARLIEST });
   }
 
-  const { succession, given } = successionFor(access, sent);
-  const checked = checkedContent(access, sent);
+  const made = givenTo(access, sent);
+  const { succession, given } = successionFor(access, sent, made);
+  const checked = checkedContent(access, sent, { given: made });
   const whole = given ? withGiven(access, checked, given, Object.keys(succession.taggedBy)) : checked;
-  const withheld = given?.withheld && { [access.caller.userId]: given.withheld };
-  const beside = { ...arrivingWith(access, sent, { isOrigin: true }), withheld };
+  const beside = {
+    attachments: arrivedAttachments(access.store, access.caller.user, sent.attachments),
+    arrival: arrivalFrom(access, sent, { isWhole: true, isOrigin: true }),
+    withheld: given?.withheld && { [access.caller.userId]: given.withheld },
+  };
   const coming = succession.attachmentsFor(whole);
   const attachments = [...coming, ...beside.attachments];
   const attached = coming.flatMap(({ keys }) => keys);
@@ -67,7 +69,9 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
-  return passedOn(writer, catchUp(writer, created));
+  const latest = catchUp(writer, created);
+  updateFollowers(writer, latest);
+  return latest;
 }
 
 /** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
@@ -78,22 +82,29 @@ export function receiveChangedForm(
   device?: string,
 ): Form {
   const { access } = writer;
-  const stored = access.store.forms.get(formId) ?? goingOnAs(access, formId, sent);
-  if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
-  const earlier = stored && arrivalOf(access, stored, sent);
-  if (stored && earlier?.digest && earlier.digest === digestOf(sent))
-    return lackingOthers(access.checked(stored, "view"), sent);
+  const { store, caller } = access;
+  const form = store.forms.get(formId) ?? goingOnAs(access, formId, sent) ?? access.get(formId);
+  const earlier = arrivalOf(access, form, sent);
+  const repeats = earlier?.lastChange === form.content.lastChange ? earlier : undefined;
+  const may = repeats
+    ? access.mayWriteAgain(form, repeats)
+    : access.may("edit", access.checked(form, "view"));
+  // What has arrived is confirmed, whatever its user may still do.
+  const isSame = earlier !== undefined && earlier.digest === digestOf(sent);
+  if (isSame && !(repeats && may)) return lackingOthers(access.checked(form, "view"), sent);
 
-  if (!access.may("edit", access.checked(stored, "view"))) throw new Refusal(403, TAKEN_AWAY);
-  const form = access.checked(stored, "edit");
-  if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
-  if (earlier) mustBeLatest(earlier, sent);
+  if (!may) throw new Refusal(403, TAKEN_AWAY);
+  const isTaken = form.lockedBy !== undefined && form.lockedBy !== caller.userId;
+  if (!isSame && (isTaken || access.isLockedByTag(form))) throw new Refusal(423);
+  // An attempt that was held up on the line must not undo the one that overtook it.
+  if (earlier && sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
   // The answer to the last attempt got lost: what the copy brought then is no change any more.
-  const hasBrought = earlier !== undefined && isBefore(sent, earlier);
-  if (hasBrought && !earlier.isWhole) throw new Refusal(409, SENT_BEFORE);
-  const { lastChange } = hasBrought ? earlier : sent;
-  const basis = { lastChange, isOutdated: isBefore({ lastChange }, form.content) };
-  return receiveEdit(writer, form, sent, { basis, device, tags: hasBrought ? earlier.tags : undefined });
+  const known = earlier && isBefore(sent, earlier) ? earlier : undefined;
+  const isBrought = known?.brought !== undefined;
+  if (known && !known.isWhole && !isBrought) throw new Refusal(409, SENT_BEFORE);
+  const { lastChange } = known ?? sent;
+  const basis = { isBrought, lastChange, isOutdated: isBrought || isBefore({ lastChange }, form.content) };
+  return receiveEdit(writer, form, sent, { basis, device, tags: known?.tags, repeats });
 }
 
 /**
@@ -115,7 +126,8 @@ interface Attempt {
   device?: string;
   /** The tags that the copy had before, if not all of that document. */
   tags?: string[];
-  repeats?: LastWrite;
+  /** The copy's last attempt, if nobody else has written the document since. */
+  repeats?: Arrival;
 }
 
 /** Stores an editor's changes, beside those that the document has got meanwhile. */
@@ -123,43 +135,45 @@ function receiveEdit(
   writer: FormWriter,
   form: Form,
   sent: SentForm,
-  { basis, device, repeats, tags = repeats?.tags }: Attempt,
+  { basis, device, tags, repeats }: Attempt,
 ): Form {
   const { access } = writer;
-  const known = contentOf(access.store, form, basis);
-  if (basis.isOutdated && !known) throw new Refusal(409);
+  const { store, caller } = access;
+  const { isOutdated, lastChange } = basis;
+  const known = contentOf(store, form, basis);
+  if (isOutdated && !known) throw new Refusal(409);
   const before = known ?? form.content;
   const changed = changedContent(access, form, sent, before);
-  const template = access.store.templates.get(sent.templateId);
+  const template = store.templates.get(sent.templateId);
   // Files that others have attached since say nothing of the editor's rows.
   const knownFiles = form.attachments.filter(
-    ({ owner, createdAt }) => owner === access.caller.userId || isBefore({ lastChange: createdAt }, before),
+    ({ owner, createdAt }) => owner === caller.userId || isBefore({ lastChange: createdAt }, before),
   );
   const own =
-    basis.isOutdated && template
+    isOutdated && template
       ? withOwnRows(changed, { before, attachments: knownFiles }, template, sent.id)
       : changed;
   const joining = joinedWithOthers(access, form, { own, before, basis });
   const joined = joining.content;
-  tellOfJoined(access, form, joining, basis.lastChange);
-  const { attachments, lastWrite } = arrivingWith(access, sent, {
-    isOrigin: repeats?.isOrigin === true,
-    stored: form.attachments,
-    edit: { contents: { sent: own, stored: form.content, joined }, isOutdated: basis.isOutdated },
-  });
+  const isAlone = joined === own;
+  tellOfJoined(access, form, joining, lastChange);
+  const edit = { own, joined, isOutdated };
+  const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);
   const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
-    joined === own && createdAt <= before.lastChange && deletedAt <= before.lastChange;
+    isAlone && createdAt <= before.lastChange && deletedAt <= before.lastChange;
   const counted = countedIn({ ...form, attachments, content: joined }, access);
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
-  if (lastWrite) lastWrite.takenAt = repeats?.takenAt ?? form.takenAt;
-  if (lastWrite && joined !== own) lastWrite.brought = own;
-  const origin = { tags: tags ?? before.tags, device, repeats };
-  const stored = writer.update(form, content, { attachments, lastWrite }, origin);
-  const latest = passedOn(writer, stored);
-  const seen = tagsOn(access.store, stored, access.caller.tenantId).map(({ tagId }) => tagId);
-  const isWhole = joined === own && isSameData(seen, own.tags);
-  return isWhole ? latest : lackingOthers(latest, sent);
+  const arrival = arrivalFrom(access, sent, {
+    takenAt: repeats?.takenAt ?? form.takenAt,
+    isOrigin: repeats?.isOrigin,
+    ...(isAlone ? { isWhole: true } : { brought: own }),
+  });
+  const origin = { tags: tags ?? before.tags, device, arrival, repeats };
+  const stored = writer.update(form, content, attachments, origin);
+  updateFollowers(writer, stored);
+  const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
+  return isAlone && isSameData(seen, own.tags) ? stored : lackingOthers(stored, sent);
 }
 
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
@@ -190,10 +204,15 @@ function withGiven(access: FormAccess, content: FormContent, given: Given, tags:
  * would be lost. So does one that isn't all open, where nobody has handed on what is hidden or locked. What was hidden comes
  * along only where all give way.
  */
-function successionFor(access: FormAccess, sent: SentForm): { succession: Succession; given?: Given } {
+function successionFor(
+  access: FormAccess,
+  { templateId, replaceFormIds = [], sortDate, relationshipId = "" }: SentForm,
+  made: Given | undefined,
+): { succession: Succession; given?: Given } {
   const { store } = access;
-  const { templateId, replaceFormIds, sortDate, relationshipId = "" } = sent;
-  const given = givenSuccessor(access, sent);
+  // Something else can be sent in its place.
+  const isMeant = made?.templateId === templateId && isSameData(made.replaceFormIds, replaceFormIds);
+  const given = isMeant && replaceFormIds.length ? made : undefined;
   const forerunners = [...new Set(replaceFormIds)].flatMap((formId) => store.forms.get(formId) ?? []);
   const isOpen = (form: Form) => {
     const restriction = access.restrictionOf(form);
@@ -220,14 +239,6 @@ function hasChanged({ formVersions }: Store, { formId, content }: Form, since = 
   return !before || !isSameData(held(before), held(content));
 }
 
-/** What the server has put into the successor of the same documents; nothing where something else is sent in its place. */
-function givenSuccessor(access: FormAccess, sent: SentForm): Given | undefined {
-  const { templateId, replaceFormIds = [] } = sent;
-  const given = replaceFormIds.length ? givenTo(access, sent) : undefined;
-  const isMeant = given?.templateId === templateId && isSameData(given.replaceFormIds, replaceFormIds);
-  return isMeant ? given : undefined;
-}
-
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */
 function recallTemplate(store: Store, templateId: string): void {
   const deleted = store.deletedTemplates.get(templateId);
@@ -238,36 +249,6 @@ function recallTemplate(store: Store, templateId: string): void {
 
 function idFor({ store }: FormAccess, { formId }: SentForm): string {
   return isMongoObjectId(formId) && !store.deletedForms.get(formId) ? formId : newId();
-}
-
-type Repeated = Form & { lastWrite: LastWrite };
-
-/** Whether the copy that wrote the document last comes again. */
-function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is Repeated {
-  return form.lastWrite?.userId === caller.userId && form.lastWrite.copyId === copyFrom(sent)?.copyId;
-}
-
-function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device?: string): Form {
-  const { access } = writer;
-  const { isOrigin, digest, brought } = form.lastWrite;
-  const isSame = isUnchanged(digest, sent);
-  if (!access.mayWriteAgain(form, isOrigin, isSame)) throw new Refusal(403, TAKEN_AWAY);
-  const isTaken = form.lockedBy !== undefined && form.lockedBy !== access.caller.userId;
-  if (!isSame && (isTaken || access.isLockedByTag(form))) throw new Refusal(423);
-  mustBeLatest(form.lastWrite, sent);
-  const isBrought = brought !== undefined;
-  const basis = { isBrought, lastChange: form.content.lastChange, isOutdated: isBrought };
-  return receiveEdit(writer, form, sent, { basis, device, repeats: form.lastWrite });
-}
-
-/** An attempt that was held up on the line must not undo the one that overtook it. */
-function mustBeLatest({ sentAt }: Pick<Arrival, "sentAt">, sent: SentForm): void {
-  if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
-}
-
-/** Documents that were stored by an earlier version have no digest. */
-function isUnchanged(digest: string | undefined, sent: SentForm): boolean {
-  return digest === undefined || digest === digestOf(sent);
 }
 
 function digestOf({ data, files = [], tags, title, parentIds, taskEventId }: SentForm): string {
@@ -313,10 +294,14 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
 function checkedContent(
   access: FormAccess,
   sent: SentForm,
-  { present, before, pasted = [] }: { present?: FormContent; before?: FormContent; pasted?: string[] } = {},
+  {
+    present,
+    before,
+    given = present,
+    pasted = [],
+  }: Partial<Record<"present" | "before" | "given", FormContent>> & { pasted?: string[] },
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
-  const given = present ?? givenTo(access, sent);
   const known = [...(given?.files ?? []), ...pasted.map((fileId) => ({ fileId }))];
   if (content.files.length) mustSeeFiles(access, content.files, known);
   const parentIds = present?.parentIds ?? [];
@@ -346,7 +331,7 @@ function withPresentResults(
   access: FormAccess,
   content: FormContent,
   { templateChange, attachments }: Pick<SentForm, "templateChange" | "attachments">,
-  attached: readonly string[] = [],
+  attached: readonly string[],
 ): FormContent {
   const template = access.store.templates.get(content.templateId);
   if (!template || content.data.length > MOST_RENEWED) return content;
@@ -359,19 +344,10 @@ function withPresentResults(
   return { ...content, ...worked };
 }
 
-function passedOn(writer: FormWriter, form: Form): Form {
-  updateFollowers(writer, form);
-  return form;
-}
-
-function arrivingWith(
-  { store, caller: { user, userId } }: FormAccess,
-  sent: SentForm,
-  { isOrigin, stored = [], edit }: Pick<LastWrite, "isOrigin"> & { stored?: Attachment[]; edit?: Edit },
-): Beside & Pick<Form, "attachments"> {
-  const copy = copyFrom(sent);
-  return {
-    attachments: attachmentsWith(store, stored, sent, user, edit),
-    lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
-  };
+/** What is remembered of a copy, if its device names it. */
+function arrivalFrom({ caller }: FormAccess, sent: SentForm, more: Partial<Arrival>): Beside["arrival"] {
+  const { id, sentAt = 0, tags = [] } = sent;
+  return id
+    ? { ...more, copyId: id, userId: caller.userId, sentAt, tags, digest: digestOf(sent) }
+    : undefined;
 }

@@ -1,6 +1,6 @@
-import type { Static } from "typebox";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { type GroupNames, groupedRow } from "../contents/groupRows.ts";
@@ -9,52 +9,59 @@ import { formerIdsOf } from "../session/profileOf.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
-import type { SentForm, sentAttachment } from "./contentFrom.ts";
+import type { SentForm } from "./contentFrom.ts";
 import type { Attachment, Form } from "./Form.ts";
 
-/** An edit's contents: the fields of attachments follow their rows from one to the next. */
-type Contents = Record<"sent" | "stored" | "joined", FormContent>;
-
+/** What an editor has made of a document. */
 export interface Edit {
-  contents: Contents;
+  own: FormContent;
+  /** With what others have changed since. */
+  joined: FormContent;
   /** Others have changed the document since its editor got it. */
   isOutdated: boolean;
 }
 
-/**
- * A document's attachments with those that came with it: the ones uploaded before it existed become its own, and
- * all follow their fields.
- */
-export function attachmentsWith(
+/** A document's attachments after an edit, with those that came with it: all follow their fields. */
+export function attachmentsAfter(
   store: Store,
-  before: Attachment[],
-  { attachments: sent = [] }: SentForm,
   user: User,
-  { contents, isOutdated }: Partial<Edit> = {},
+  { attachments, content }: Form,
+  sent: SentAttachments = [],
+  { own, joined, isOutdated }: Edit,
 ): Attachment[] {
-  const rowsOf = rowsIn(store);
-  const moveFrom = (from: keyof Contents, to: keyof Contents): KeyMove =>
-    contents ? keyMove(rowsOf, contents[from], contents[to]) : (key) => key;
-  const [ofSent, ofStored] = [moveFrom("sent", "joined"), moveFrom("stored", "joined")];
+  const place = placing(store);
+  const changes = sent.map((each) => ({
+    ...each,
+    keys: each.keys?.flatMap((key) => place(key, own, joined) ?? []),
+  }));
   // Who hasn't got a row decides nothing in it, nor takes a file off a field that a colleague may have given it since.
-  const inSent = moveFrom("stored", "sent");
-  const isDecided = (key: string) => !isOutdated && inSent(key) !== undefined;
-  const keysOf = ({ keys = [] }: Static<typeof sentAttachment>) => keys.flatMap((key) => ofSent(key) ?? []);
-  const kept = before.map((attachment) => {
-    const change = sent.find((each) =>
+  const isDecided = (key: string) => !isOutdated && place(key, content, own) !== undefined;
+  const kept = attachments.map((attachment) => {
+    const change = changes.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
     );
-    const stored = attachment.keys.filter((key) => !change?.keys || !isDecided(key));
-    const keys = [...stored.flatMap((key) => ofStored(key) ?? []), ...(change ? keysOf(change) : [])];
-    return withKeys(attachment, keys);
+    const left = attachment.keys.filter((key) => !change?.keys || !isDecided(key));
+    return withKeys(attachment, [...left.map((key) => place(key, content, joined)), ...(change?.keys ?? [])]);
   });
-  const arrived = sent.flatMap((each) => {
-    const waiting = each.attachmentId ? undefined : waitingFor(store, user, each.fileId);
+  return [...kept, ...arrivedAttachments(store, user, changes)];
+}
+
+/** Those that were uploaded before their document existed: they become its own. */
+export function arrivedAttachments(store: Store, user: User, sent: SentAttachments = []): Attachment[] {
+  return sent.flatMap(({ attachmentId, fileId, keys = [], customValues = {}, ...others }) => {
+    const waiting = attachmentId ? undefined : waitingFor(store, user, fileId);
     if (!waiting) return [];
     store.waitingAttachments.remove(waiting.fileId);
-    return [asOwn(waiting, { ...each, keys: keysOf(each) })];
+    return {
+      ...waiting,
+      attachmentId: newId(),
+      keys,
+      passToChildren: others.passToChildren === true,
+      passToPartners: others.passToPartners === true,
+      attachmentTypeId: others.attachmentTypeId,
+      customValues,
+    };
   });
-  return [...kept, ...arrived];
 }
 
 /** What a user has uploaded for a document that is still to come, also before being deleted and added again. */
@@ -65,14 +72,10 @@ export function waitingFor(store: Store, user: User, fileId = ""): Attachment | 
 }
 
 /** Refuses attachments beside rows so far out that nobody could edit the document from then on. */
-export function mustFit(
-  { templates }: Pick<Store, "templates">,
-  content: FormContent,
-  all: Attachment[],
-): void {
+export function mustFit(store: Templates, content: FormContent, all: readonly Attachment[]): void {
   const keys = all.flatMap((each) => each.keys).filter(isInRow);
   if (!keys.length) return;
-  const rows = rowsIn({ templates })(content);
+  const rows = rowsIn(store)(content);
   for (const key of keys) rows.rowAround(key);
 }
 
@@ -80,13 +83,13 @@ export function mustFit(
 export function attachmentsIn(
   next: FormContent,
   { attachments, content }: Form,
-  store: Pick<Store, "templates">,
+  store: Templates,
 ): Attachment[] {
-  const move = keyMove(rowsIn(store), content, next);
+  const place = placing(store);
   return attachments.map((each) =>
     withKeys(
       each,
-      each.keys.flatMap((key) => move(key) ?? []),
+      each.keys.map((key) => place(key, content, next)),
     ),
   );
 }
@@ -99,18 +102,15 @@ export function attachmentsIn(
 export function attachmentsLeftTo(
   successor: FormContent,
   { formId, attachments, content }: Form,
-  { templates }: Pick<Store, "templates">,
-  keyThere: KeyMove,
+  store: Templates,
+  keyThere: (key: string) => string | undefined,
   groups: GroupNames = {},
 ): Attachment[] {
   if (!attachments.length) return [];
   const { replaceFormIds = [] } = successor;
   const index = replaceFormIds.length > 1 ? replaceFormIds.indexOf(formId) : undefined;
-  const [before, after] = [content, successor].map(
-    ({ templateId }) => new RowSchema(templates.get(templateId) ?? {}),
-  );
-  const rows = new DocumentRows(content, before);
-  const names = new RowNamer(after);
+  const [rows, there] = [content, successor].map(rowsIn(store));
+  const names = new RowNamer(there.schema);
   const moved = attachments.map((attachment) => {
     const keys = attachment.keys.map((key) => {
       const taken = keyThere(key) ?? key;
@@ -119,47 +119,32 @@ export function attachmentsLeftTo(
     });
     return { ...attachment, keys };
   });
-  const there = new DocumentRows(successor, after);
-  const placeOf = (key: string) => names.keyIn(there, key, (row) => groupedRow(row, groups)) ?? [];
-  return moved.map((each) => withKeys(each, each.keys.flatMap(placeOf)));
+  const placeOf = (key: string) => names.keyIn(there, key, (row) => groupedRow(row, groups));
+  return moved.map((each) => withKeys(each, each.keys.map(placeOf)));
 }
 
-/** Where a key of one content stands in another; nothing when its row is gone. */
-type KeyMove = (key: string) => string | undefined;
+type SentAttachments = SentForm["attachments"];
+type Templates = Pick<Store, "templates">;
 
-function keyMove(rowsOf: RowsOf, from: FormContent, to: FormContent): KeyMove {
-  return (key) => (isInRow(key) ? rowsOf(from).keyIn(rowsOf(to), key) : key);
+/** Tells where a key of one content stands in another; nothing when its row is gone. */
+function placing(store: Templates) {
+  const rowsOf = rowsIn(store);
+  return (key: string, from: FormContent, to: FormContent) =>
+    from !== to && isInRow(key) ? rowsOf(from).keyIn(rowsOf(to), key) : key;
 }
-
-type RowsOf = (content: FormContent) => DocumentRows;
 
 /** Looks through each content once, and only for attachments that lie in rows: most don't. */
-function rowsIn({ templates }: Pick<Store, "templates">): RowsOf {
-  const known = new Map<FormContent, DocumentRows>();
-  return (content) => {
-    const schema = () => new RowSchema(templates.get(content.templateId) ?? {});
-    const rows = known.get(content) ?? new DocumentRows(content, schema());
-    known.set(content, rows);
-    return rows;
-  };
+function rowsIn({ templates }: Templates): (content: FormContent) => DocumentRows {
+  return onceFor(
+    (content) => new DocumentRows(content, new RowSchema(templates.get(content.templateId) ?? {})),
+  );
 }
 
 /** One that no row has any more goes on to name its column: whoever may not see that doesn't see the attachment either. */
-function withKeys(attachment: Attachment, keys: string[]): Attachment {
-  const columnsOf = (places: string[]) => new Set(places.filter(isInRow).map(removeKeyIndices));
+function withKeys(attachment: Attachment, places: readonly (string | undefined)[]): Attachment {
+  const columnsOf = (keys: readonly string[]) => new Set(keys.filter(isInRow).map(removeKeyIndices));
+  const keys = places.filter((key) => key !== undefined);
   if (!keys.length) return { ...attachment, keys: [...columnsOf(attachment.keys)] };
   const columns = columnsOf(keys);
   return { ...attachment, keys: [...new Set(keys)].filter((key) => !columns.has(key)) };
-}
-
-function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {
-  return {
-    ...waiting,
-    attachmentId: newId(),
-    keys: sent.keys ?? [],
-    passToChildren: sent.passToChildren === true,
-    passToPartners: sent.passToPartners === true,
-    attachmentTypeId: sent.attachmentTypeId,
-    customValues: sent.customValues ?? {},
-  };
 }

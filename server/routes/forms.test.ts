@@ -359,6 +359,9 @@ test("roles and grants decide who may do what", async () => {
       text: expect.stringContaining("Your changes stay on this device"),
     });
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
+  await admin.put(`${path}/${userId}`, { userId, view: true, edit: false, endCount: null, endDate: null });
+  const arrived = await inspector.put(`form/${formId}`, { ...taken, id: "copy" });
+  expect(arrived.status, "nothing is left to be done").toBe(200);
 });
 
 test("a partner sees what is shared, and the document can be edited on one side only", async () => {
@@ -479,14 +482,21 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   await admin.delete(`${path}/lock`);
   expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "opened since").toBe(200);
 
-  const office = (await admin.get(`${path}/?applyLock=true`)).json;
-  await admin.put(path, { ...office, id: "copy-4", data: [...office.data, { k: "place", v: "Hanoi" }] });
-  const [{ data }, { status }] = [
-    (await inspector.put(path, { ...taken, ...saying("latest"), sentAt: 2 })).json,
-    await inspector.put(path, { ...taken, ...saying("held up"), sentAt: 1 }),
-  ];
+  const add = async (k: string, v: string) => {
+    const office = (await admin.get(`${path}/?applyLock=true`)).json;
+    await admin.put(path, { ...office, id: `office-${k}`, data: [...office.data, { k, v }] });
+  };
+  const send = (copy: object, v: string, sentAt: number) =>
+    inspector.put(path, { ...copy, ...saying(v), sentAt });
+  await add("place", "Hanoi");
+  const { data } = (await send(taken, "latest", 2)).json;
   expect(data).toEqual([...saying("latest").data, { k: "place", v: "Hanoi" }]);
-  expect(status).toBe(409);
+  expect((await send(taken, "held up", 1)).status).toBe(409);
+
+  const next = { ...(await inspector.get(`${path}/?applyLock=true`)).json, id: "copy-5" };
+  for (const sentAt of [1, 3]) await send(next, "as it was", sentAt);
+  await add("remark", "Seen");
+  expect((await send(next, "held up", 2)).status).toBe(409);
 });
 
 test("what a colleague has added to a new document stays, however often its answer is lost", async () => {

@@ -74,6 +74,7 @@ async function completeStored(store: Store, database: Database): Promise<void> {
     noteOwnAddresses(store);
     addNamesOfPoints(store);
     noteClearing(database);
+    listLastWrites(database);
     store.forms.texts.renew();
   });
   for (const part of Object.values(store))
@@ -115,6 +116,17 @@ function noteClearing(database: Database): void {
   database.write(
     sql`UPDATE forms SET item = json_set(item, '$.content.clearedBy', ${begunWith})
         WHERE instr(item, '"keptHidden":["')`,
+  );
+}
+
+/** What the last copy had brought to a document once stood beside the list of what all have. */
+function listLastWrites(database: Database): void {
+  const last = sql`json_patch(coalesce(item -> '$.arrivals[0]', '{}'), item -> '$.lastWrite')`;
+  const isWhole = sql`json(iif(item -> '$.lastWrite.brought' IS NULL, 'true', 'false'))`;
+  const arrival = sql`json_set(${last}, '$.lastChange', item ->> '$.content.lastChange', '$.isWhole', ${isWhole})`;
+  const listed = sql`json_set(json_insert(item, '$.arrivals', json('[]')), '$.arrivals[0]', ${arrival})`;
+  database.write(
+    sql`UPDATE forms SET item = json_remove(${listed}, '$.lastWrite') WHERE item -> '$.lastWrite' IS NOT NULL`,
   );
 }
 
