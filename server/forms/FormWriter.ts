@@ -1,5 +1,4 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -73,7 +72,7 @@ export class FormWriter {
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
     const tags = this.#changeTags(origin, [], content.tags);
-    const lastChange = this.#now(store.formVersions.lastOrder("form", formId));
+    const lastChange = this.#nextTime(formId);
     const form: Form = {
       formId,
       tenantId,
@@ -96,7 +95,7 @@ export class FormWriter {
     };
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
-    return this.#store(form, { timestamp: lastChange });
+    return this.#store(form);
   }
 
   /**
@@ -127,7 +126,7 @@ export class FormWriter {
     const grants = form.grants.map((grant) =>
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
-    const lastChange = this.#now(store.formVersions.lastOrder("form", form.formId));
+    const lastChange = this.#nextTime(form.formId);
     this.#tellWatchers({ ...form, content: { ...content, tags: kept } }, "Changed");
     const changed: Form = {
       ...form,
@@ -138,7 +137,7 @@ export class FormWriter {
       attachments,
       arrivals: withArrival(form.arrivals, arrival, lastChange),
     };
-    return this.#store(changed, { before: form, timestamp: lastChange });
+    return this.#store(changed, form);
   }
 
   /**
@@ -146,14 +145,12 @@ export class FormWriter {
    * same, unless only the names of rows are others.
    */
   follow(form: Form, content: FormContent, attachments: Attachment[], editorId: string): Form {
-    const isSame = (["data", "files"] as const).every((member) =>
-      isSameData(form.content[member], content[member]),
-    );
+    const isSame = this.access.store.forms.longData.hasSameFields(form.content, content);
     const isCleared = this.#clearsOnEdit(form);
     const tags = content.tags.filter((tagId) => isSame || !isCleared(tagId));
     const changed = { ...form, content: copyWith(content, { tags }), attachments };
     if (!isSame) this.#tellWatchers(changed, "Changed");
-    return this.#store(changed, { before: form, userId: editorId });
+    return this.#store(changed, form, editorId);
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
@@ -161,7 +158,7 @@ export class FormWriter {
     const before = form.content.tags;
     if (tags.length === before.length && tags.every((tagId) => before.includes(tagId))) return form;
     const content = copyWith(form.content, { tags });
-    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, { before: form });
+    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form);
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
@@ -229,20 +226,12 @@ export class FormWriter {
     return { ...before?.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
   }
 
-  #store(
-    form: Form,
-    { before, userId, timestamp }: { before?: Form; userId?: string; timestamp?: string },
-  ): Form {
+  #store(form: Form, before?: Form, userId = this.access.caller.userId): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
-    store.formVersions.put({
-      versionId: newId(),
-      formId,
-      tenantId,
-      userId: userId ?? caller.userId,
-      timestamp: timestamp ?? this.#now(store.formVersions.lastOrder("form", formId)),
-      content,
-    });
+    const isEdit = content.lastChange !== before?.content.lastChange;
+    const timestamp = isEdit ? content.lastChange : this.#nextTime(formId);
+    store.formVersions.put({ versionId: newId(), formId, tenantId, userId, timestamp, content });
     joinTask(store, caller.tenantId, form);
     return store.forms.put(form, before);
   }
@@ -271,9 +260,9 @@ export class FormWriter {
     });
   }
 
-  /** The present time, later than the one given in any case. */
-  #now(after?: string): string {
-    return laterThan(after, this.present());
+  /** The present time, later than a document's last version in any case. */
+  #nextTime(formId: string): string {
+    return laterThan(this.access.store.formVersions.lastOrder("form", formId), this.present());
   }
 }
 
@@ -288,8 +277,7 @@ export function givenBack(
 ): Pick<Form, "lockedBy" | "takenAt" | "takenOn" | "takenUnder"> {
   const isOwn = form.lockedBy === userId && device;
   const others = isOwn ? (form.takenOn ?? []).filter((other) => other !== device) : [];
-  const { takenAt, takenUnder } = form;
-  if (others.length) return { lockedBy: userId, takenAt, takenOn: others, takenUnder };
+  if (others.length) return { takenOn: others };
   return { lockedBy: undefined, takenAt: undefined, takenOn: undefined, takenUnder: undefined };
 }
 

@@ -1,5 +1,6 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { packRowNames, unpackRowNames } from "../../src/base/entries/rowNames.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import type { Database } from "../store/Database.ts";
 import { copyWith } from "../store/LongMembers.ts";
@@ -78,6 +79,13 @@ export class LongData {
   isSame(one: FormContent, other: FormContent): boolean {
     const [source, otherSource] = [sourceOf(one), sourceOf(other)];
     return source === otherSource || (this.#ids.get(source) ?? one) === this.#ids.get(otherSource);
+  }
+
+  /** Whether two contents hold the same values and files. Long values that nobody has changed aren't read for that. */
+  hasSameFields(one: FormContent, other: FormContent): boolean {
+    return (
+      (this.isSame(one, other) || isSameData(one.data, other.data)) && isSameData(one.files, other.files)
+    );
   }
 
   /** How many bytes an item's long values have. */

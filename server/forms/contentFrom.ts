@@ -87,16 +87,9 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 /** What clients get with a document and send back, but the server alone decides. */
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "deletable", "permitted", "watching", "formGroupIds"],
-  ...[
-    "templateName",
-    "templateChange",
-    "thumbnail",
-    "tagInfo",
-    "accessRestriction",
-    "attachments",
-    "proposedNames",
-  ],
-  ...["partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
+  ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
+  ...["proposedNames", "partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
+  "relationshipId",
 ]);
 
 /** Whether a document that the server has made can be edited: its device sends all of it. */

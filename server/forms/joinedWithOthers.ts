@@ -1,4 +1,3 @@
-import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { type Joined, joinEdits } from "../contents/joinEdits.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -37,18 +36,13 @@ export function joinedWithOthers(access: FormAccess, form: Form, edit: Edit): Jo
   const { store } = access;
   const { own, before, basis } = edit;
   const { formId, content: present } = form;
-  if (!basis.isOutdated && hasSameFields(store, before, present)) return { content: own, ...alone };
+  if (!basis.isOutdated && store.forms.longData.hasSameFields(before, present))
+    return { content: own, ...alone };
   const json = JSON.stringify(own);
   if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
     return access.caller.byOwnClock(() => join(access, form, edit));
   const order: JoinOrder = { ...basis, formId, own: json };
   return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
-}
-
-/** Long values that nobody has changed aren't read for that. */
-function hasSameFields({ forms }: Store, one: FormContent, other: FormContent): boolean {
-  const hasSameData = forms.longData.isSame(one, other) || isSameData(one.data, other.data);
-  return hasSameData && isSameData(one.files, other.files);
 }
 
 /** For threads: what differs from the editor's own content, as JSON. */

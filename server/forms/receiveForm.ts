@@ -98,8 +98,9 @@ export function receiveChangedForm(
   if (!isSame && (isTaken || access.isLockedByTag(form))) throw new Refusal(423);
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (earlier && sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
-  // The answer to the last attempt got lost: what the copy brought then is no change any more.
-  const known = earlier && isBefore(sent, earlier) ? earlier : undefined;
+  // What the copy brought then is no change any more, whether or not its device has heard of that.
+  const isTakenAnew = earlier !== undefined && isBefore(earlier, sent);
+  const known = isTakenAnew ? undefined : earlier;
   const isBrought = known?.brought !== undefined;
   if (known && !known.isWhole && !isBrought) throw new Refusal(409, SENT_BEFORE);
   const { lastChange } = known ?? sent;
@@ -181,8 +182,10 @@ function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
   return { ...form, content: { ...form.content, lastChange } };
 }
 
-function isBefore(one: { lastChange?: string }, other: { lastChange: string }): boolean {
-  return !(Date.parse(one.lastChange ?? "") >= Date.parse(other.lastChange));
+/** A device that names no time has the earliest state. */
+function isBefore(one: { lastChange?: string }, other: { lastChange?: string }): boolean {
+  const [first, second] = [one, other].map(({ lastChange = "" }) => Date.parse(lastChange) || 0);
+  return first < second;
 }
 
 function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm): Arrival | undefined {
@@ -232,11 +235,10 @@ function successionFor(
 }
 
 /** Whether a document holds something else than at some time. Tags and talks are handed on as they are now. */
-function hasChanged({ formVersions }: Store, { formId, content }: Form, since = ""): boolean {
+function hasChanged({ forms, formVersions }: Store, { formId, content }: Form, since = ""): boolean {
   if (!(Date.parse(formVersions.lastOrder("form", formId) ?? "") > Date.parse(since))) return false;
   const before = formVersions.last("form", formId, { upTo: new Date(since).toISOString() })?.content;
-  const held = ({ lastChange, data, files }: FormContent) => [lastChange, data, files];
-  return !before || !isSameData(held(before), held(content));
+  return before?.lastChange !== content.lastChange || !forms.longData.hasSameFields(before, content);
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */

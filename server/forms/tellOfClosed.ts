@@ -1,5 +1,6 @@
 import { firstByKey, firstValues } from "../../src/base/entries/firstContents.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -27,7 +28,7 @@ export function tellOfClosed(access: FormAccess, form: Form, sent: FormContent, 
   const files = new Set(stored.files.map(({ fileId }) => fileId));
   const lost = [
     ...firstValues(sent.data)
-      .filter(({ k, v }) => labels.has(k) && isClosed(k) && !isEmpty(v) && !isSame(values.get(k), v))
+      .filter(({ k, v }) => labels.has(k) && isClosed(k) && !isEmpty(v) && !isSameData(values.get(k), v))
       .map(({ k, v }) => `${labels.get(k)}: ${String(v).slice(0, MOST_REPEATED)}`),
     ...sent.files
       .filter(({ key, fileId }) => isClosed(key) && !files.has(fileId))
@@ -35,8 +36,4 @@ export function tellOfClosed(access: FormAccess, form: Form, sent: FormContent, 
   ];
   if (lost.length)
     notify(store, caller, form, `Not taken over, as you may no longer change it: ${lost.join("; ")}`);
-}
-
-function isSame(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other);
 }

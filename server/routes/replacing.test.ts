@@ -101,6 +101,25 @@ test.each([true, false])(
   },
 );
 
+test("a tag that a new document has got from the one that it replaces outlasts the edits of its device, which has none", async () => {
+  const { admin, inspector } = examples;
+  const { json } = await admin.post("tag/", { name: "Secret", authorizeAll: true });
+  const templateId = await newTemplate({ tagIds: [json.tagId] }, { createRemote: false });
+  const source = (await inspector.post("form/", { templateId })).json.formId;
+  await admin.put(`form/${source}/tag/${json.tagId}`);
+  const { form } = (await inspector.post("form/merge/", { formIds: [source], templateId })).json;
+  const copy = { ...form, id: "phone", tags: [] };
+  const { formId, lastChange } = (await inspector.post("form/", copy)).json;
+  const path = `form/${formId}`;
+  const edit = async (v: string, sentAt: number) => {
+    const sent = { ...copy, lastChange, data: [{ k: "note", v }], sentAt };
+    return (await inspector.put(path, sent)).json.tags;
+  };
+  await admin.put(path, { ...(await admin.get(`${path}?applyLock=true`)).json, id: "office", title: "Seen" });
+  expect(await edit("Torn", 1)).toEqual([json.tagId]);
+  expect(await edit("Torn twice", 2)).toEqual([json.tagId]);
+});
+
 test("who can't see a document doesn't replace it, and what is locked in one stays so in its successor", async () => {
   const { admin, inspector } = examples;
   const keyRestrictions = [{ key: "terms", type: 1 }];
