@@ -2,15 +2,16 @@ import type { DataEntry } from "../entries/DataEntry";
 import { firstByKey } from "../entries/firstContents";
 import { plus } from "../numbers/decimals";
 import { drawingNotes } from "../templates/fieldMedia";
-import { type BegunDocument, templateFilesOf } from "../templates/formerSettings";
+import { type BegunDocument, pagesOf, templateFilesOf } from "../templates/formerSettings";
 import { NAME } from "../templates/namesOrValues";
 import type { PageComponent } from "../templates/PageComponent";
+import { componentsByKey } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import { memoize } from "../values/memoize";
 import type { FormTemplate } from "./Derived";
-import { type Fields, fieldsOf, Proposals, proposalOf } from "./Proposals";
+import { type Fields, Proposals, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
 import { namesOfButtons, sameAnswer } from "./sameAnswer";
@@ -49,7 +50,7 @@ export class Handover<File extends PictureFile> {
     begun: BegunDocument,
     readonly mapKey: (key: string) => string | undefined,
   ) {
-    this.#fieldsThere = fieldsOf(begun, to);
+    this.#fieldsThere = componentsByKey(pagesOf(begun, to));
     this.#picturesThere = templateFilesOf(begun, to).filter(isPicture);
     this.#noteEnds = drawingNotes(from.keyMap);
     this.#proposals = new Proposals(from);
@@ -60,7 +61,7 @@ export class Handover<File extends PictureFile> {
    * What a document shows in fields that nobody has filled or emptied.
    * @param isWanted tells the fields whose proposals count also where the new document makes the same
    */
-  proposalsIn(document: Content<File>, isWanted: (key: string) => boolean = () => false): DataEntry[] {
+  proposalsIn(document: Content<File>, isWanted: (key: string) => boolean): DataEntry[] {
     return this.#proposals.of(document).flatMap(({ place, value, entries }) => {
       const there = this.#fieldThere(place);
       const isSaidThere = there && !isWanted(place) && isSameData(proposalOf(there), value);

@@ -2,7 +2,7 @@ import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
 import { partOf, rowsAround } from "../entries/dataKeys";
 import { controlType } from "../templates/controlTypes";
-import { type BegunDocument, type ChangingTemplate, pagesOf } from "../templates/formerSettings";
+import { pagesOf } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
 import { proposedEntries } from "../templates/proposedEntries";
 import { nameOfButton } from "../templates/radioButtons";
@@ -30,7 +30,10 @@ const MOST_STATES = 100;
 /** What a template's documents show in fields that nobody has filled or emptied. */
 export class Proposals {
   /** What stores values, with all that the template said of it when a document was begun. */
-  readonly fieldsIn = memoize((begunWith) => fieldsOf({ begunWith }, this.template), MOST_STATES);
+  readonly fieldsIn = memoize(
+    (begunWith) => componentsByKey(pagesOf({ begunWith }, this.template)),
+    MOST_STATES,
+  );
   readonly #sources: Sources;
 
   constructor(readonly template: FormTemplate) {
@@ -70,10 +73,6 @@ export class Proposals {
         .map((place) => ({ place, field })),
     );
   }
-}
-
-export function fieldsOf(document: BegunDocument, template: ChangingTemplate): Fields {
-  return componentsByKey(pagesOf(document, template));
 }
 
 /** What a field shows while nothing is entered. The buttons of a group leave that to the group. */
