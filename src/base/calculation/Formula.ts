@@ -66,8 +66,8 @@ export class Formula implements Derived {
   results(rows: RowSet): ReadonlyMap<string, unknown> | undefined {
     if (this.isIdle) return undefined;
     const { place, target } = this;
-    const inputs = this.form.inputs.getTplValues(this.#formula, [], rows);
-    const found = AppMath.run(this.#formula, inputs ?? new Map(), place);
+    const inputs = this.form.inputs.valuesOfAll(this.operands, rows);
+    const found = AppMath.run(this.#formula, inputs, place);
     const results = new Map(
       Array.from(found, ([key, value]) => [place === target ? key : `${key}.0._`, value]),
     );

@@ -7,7 +7,6 @@ import { isBlank } from "../values/isEmpty";
 import { valueOfType } from "../values/valueOfType";
 import type { FormulaData, FormulaInput } from "./bindRows";
 import type { Engine } from "./Engine";
-import { namesIn } from "./namesIn";
 import { RowSet } from "./RowSet";
 import { isInRows, isRepeated, keyInRow } from "./rowsOfKeys";
 
@@ -27,17 +26,10 @@ export interface FormulaSource {
 export class FormulaInputs {
   constructor(readonly source: FormulaSource) {}
 
-  /**
-   * The values of the names in the text and of some extra names, in all rows or in some. What lies outside of all
-   * rows is always there. Null when there are no names.
-   */
-  getTplValues(text: string, extraNames: readonly string[] = [], rows = RowSet.all()): FormulaData | null {
-    const names = new Set([...namesIn(text), ...extraNames]);
-    if (names.size === 0) return null;
-
-    const data = new Map<string, FormulaInput>();
-    for (const name of names) if (!name.startsWith("_")) data.set(name, this.valuesOf(name, rows));
-    return data;
+  /** The values of some names, in all rows or in some. What lies outside of all rows is always there. */
+  valuesOfAll(names: readonly string[], rows?: RowSet): FormulaData {
+    const known = [...new Set(names)].filter((name) => !name.startsWith("_"));
+    return new Map(known.map((name) => [name, this.valuesOf(name, rows)]));
   }
 
   /** What one name stands for, in all rows or in some. */

@@ -1,7 +1,7 @@
-import { AppMath } from "./AppMath";
+import { groupBy } from "../values/groupBy";
 import type { DerivingForm } from "./Derived";
 import type { RowSet } from "./RowSet";
-import { bindRule, namesOf, type RuledField } from "./rules";
+import { namesOf, type RuledField, settingsByRules } from "./rules";
 
 /** Finds the rows of a table that the rules hide: a rule for a single cell takes its whole row away. */
 export class HiddenRows {
@@ -25,17 +25,14 @@ export class HiddenRows {
 
   /** Those of the rows that are hidden, each by its own path such as "rooms.1.tbl.3.". */
   among(rowPaths: readonly string[], rows: RowSet): Set<string> {
-    const { inputs } = this.form;
-    const hidden = new Map<string, boolean>();
-    for (const ruled of this.#hiding) {
-      const { rule, field } = ruled;
-      const places = rowPaths.map((path) => path + field.slice(this.path.length));
-      for (const [key, expression] of bindRule(ruled, inputs, places, rows)) {
-        const result = AppMath.eval(expression, rule.readsValue ? inputs.valueAt(key) : null);
-        if (result) hidden.set(key, Boolean(rule.config?.hidden ?? result));
-      }
-    }
-    const keys = [...hidden].flatMap(([key, isHidden]) => (isHidden ? [key] : []));
-    return new Set(keys.map((key) => key.slice(0, key.lastIndexOf(".") + 1)));
+    const found = Array.from(
+      groupBy(this.#hiding, ({ field }) => field),
+      ([field, rules]) => {
+        const places = rowPaths.map((path) => path + field.slice(this.path.length));
+        return [...settingsByRules(rules, this.form.inputs, places, rows)];
+      },
+    );
+    const hidden = found.flat().flatMap(([place, settings]) => (settings.hidden ? place : []));
+    return new Set(hidden.map((place) => place.slice(0, place.lastIndexOf(".") + 1)));
   }
 }

@@ -1,6 +1,5 @@
 import { shownText } from "../numbers/numberFormat";
 import { asShown } from "./asShown";
-import type { FormulaInput } from "./bindRows";
 import type { DerivingForm } from "./Derived";
 
 const PLACEHOLDER = /\{([^{}]*)\}/g;
@@ -12,18 +11,13 @@ export function captionOfRow(
   rowPath: string,
   position: number,
 ): string {
-  const values = inputs.getTplValues(caption);
   return caption.replace(PLACEHOLDER, (whole, name: string) => {
     if (name === "Index") return String(position);
     if (name === "Counter") return String(position + 1);
-    const input = values?.get(name);
-    if (!input) return whole;
-    const [value] = asShown([valueInRow(input, rowPath)], name, template);
+    if (name.startsWith("_")) return whole;
+    const input = inputs.valuesOf(name);
+    const stored = "value" in input ? input.value : input.records.find(({ k }) => k.startsWith(rowPath))?.v;
+    const [value] = asShown([stored], name, template);
     return shownText(value);
   });
-}
-
-function valueInRow(input: FormulaInput, rowPath: string): unknown {
-  if ("value" in input) return input.value;
-  return input.records.find(({ k }) => k.startsWith(rowPath))?.v;
 }

@@ -60,7 +60,7 @@ export function bindRule(
   rows?: RowSet,
 ): Map<string, BoundExpression> {
   const ownData = field.endsWith(".") ? [] : [field];
-  const data = new Map(inputs.getTplValues(rule.formula, ownData, rows));
+  const data = new Map(inputs.valuesOfAll([...namesIn(rule.formula), ...ownData], rows));
   data.set(field, withBlanks(data.get(field), places, field));
   return AppMath.bind(rule.formula, data, field);
 }
