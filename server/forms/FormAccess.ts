@@ -175,11 +175,10 @@ export class FormAccess {
     const covered = user.view
       ? [this.#hasLevel(user.view)]
       : this.#roles.map((role) => this.#isCoveredBy(role));
-    const isWithinReach = anyOf([
-      this.#isInDividers(dividersOf(user, this.#roles), true),
-      not(forms.has("tenant", [user.tenantId])),
-    ]);
-    return anyOf([allOf([anyOf(covered), isWithinReach]), forms.isGranted(userId, clock.now())]);
+    const reached = dividersOf(user, this.#roles);
+    const isForeign = not(forms.has("tenant", [user.tenantId]));
+    const isReached = reached.length ? [anyOf([isForeign, ...this.#isInDividers(reached, true)])] : [];
+    return anyOf([allOf([anyOf(covered), ...isReached]), forms.isGranted(userId, clock.now())]);
   }
 
   #hasLevel(level: Level | undefined): Sql {
@@ -189,8 +188,8 @@ export class FormAccess {
   #isCoveredBy(role: Role): Sql {
     const { view, templateIds, divs, restrictor } = role;
     const { forms, tags, templates, lists } = this.store;
-    const isInside = templateIds.length ? forms.has("template", templateIds) : this.#isInDividers(divs);
-    const isCovered = allOf([this.#hasLevel(view), isInside]);
+    const isInside = templateIds.length ? [forms.has("template", templateIds)] : this.#isInDividers(divs);
+    const isCovered = allOf([this.#hasLevel(view), ...isInside]);
     if (!restrictor?.segments?.length) return isCovered;
     // A company has no documents of other templates than its own and its partners'.
     const partnerships = partnershipsOf(this.store, this.caller.tenantId);
@@ -215,19 +214,19 @@ export class FormAccess {
   }
 
   /**
-   * What lies in one of these dividers, itself or, having none, through its template. Without any, that is everything.
+   * What lies in one of these dividers, itself or, having none, through its template. Nothing where there are none.
    * @param orInNone also what lies in no divider at all
    */
-  #isInDividers(divs: string[], orInNone = false): Sql {
+  #isInDividers(divs: string[], orInNone = false): Sql[] {
     const { forms, templates } = this.store;
-    if (!divs.length) return allOf([]);
+    if (!divs.length) return [];
     const own = templates.where(({ tenantId }) => tenantId === this.caller.tenantId);
     const found = own.filter((template) =>
       orInNone ? !sharesDivider(template.divs, divs) : sharesDivider(divs, template.divs),
     );
     const ids = found.map(({ templateId }) => templateId);
     const inherits = orInNone ? not(forms.has("template", ids)) : forms.has("template", ids);
-    return anyOf([forms.has("divider", divs), allOf([forms.has("divider", [""]), inherits])]);
+    return [anyOf([forms.has("divider", divs), allOf([forms.has("divider", [""]), inherits])])];
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */

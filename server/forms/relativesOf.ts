@@ -3,11 +3,7 @@ import { doInPortions } from "../store/inPortions.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
-interface Relative {
-  item: Item;
-  parentIds: string[];
-  childIds: string[];
-}
+type Relative = { item: Item } & Record<"parentIds" | "childIds", string[]>;
 
 /**
  * The family of a document: its eldest ancestors, each with all that was made from it. There can be thousands, so they are
