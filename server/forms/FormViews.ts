@@ -115,7 +115,7 @@ export class FormViews {
 
   #hasRelatives({ formId, content }: Form): boolean {
     const { forms } = this.store;
-    return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.includes(id));
+    return forms.hasAny("parent", formId) || content.parentIds.some((id) => forms.includes(id));
   }
 
   /** The owner sees all partners, a partner only from whom the document comes. */

@@ -168,7 +168,8 @@ export class Collection<T extends Item> extends Items<T> {
 
   #readAll(): Map<string, T> {
     const rows = this.database.read<string>(sql`SELECT item FROM ${this.rows} ORDER BY seq`);
-    const items = new Map(rows.map(this.fromJson).map((item) => [this.idOf(item), item]));
+    const all = rows.map((json) => this.fromJson(json));
+    const items = new Map(all.map((item) => [this.idOf(item), item]));
     this.longMembers.addTo(this.name, items);
     for (const [id, item] of this.#held) items.set(id, item);
     return items;

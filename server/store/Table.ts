@@ -132,7 +132,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     );
   }
 
-  override put(item: T, _before?: T): T {
+  override put(item: T): T {
     super.put(item);
     this.#index(item);
     return item;
