@@ -101,8 +101,7 @@ export class Projection {
       for (const name of names) {
         const entry = { key, value: read() };
         if (name.includes(".")) row[withIndicesOf(key, name)] = entry.value;
-        else if (undotted.has(name)) undotted.get(name)?.push(entry);
-        else undotted.set(name, [entry]);
+        else addToGroup(undotted, name, entry);
       }
     };
     const present = reader?.read({ ...form, content }) ?? content.data;

@@ -3,6 +3,7 @@ import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { ExcelTemplate } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
@@ -23,18 +24,12 @@ interface Line {
  * hold the fields that its designer has ticked for that, or else all that the pages show.
  */
 export function formSheets(forms: readonly ExportedForm[], { flat }: { flat?: boolean }): Sheet[] {
-  const templates = new Set(forms.map(({ template }) => template));
-  return [...templates].flatMap((template) => {
-    const all = fieldsOf(template.pages ?? []);
-    const ticked = new Map([...all].filter(([, field]) => field.export));
-    const fields = ticked.size > 0 ? ticked : all;
-    const parts = new Map<string, Line[]>();
-    for (const form of forms.filter((each) => each.template === template))
-      for (const line of linesOf(form, fields, ticked)) {
-        const part = removeKeyIndices(line.rowPath);
-        if (!parts.has(part)) parts.set(part, []);
-        parts.get(part)?.push(line);
-      }
+  return [...groupBy(forms, ({ template }) => template)].flatMap(([template, own]) => {
+    const shown = fieldsOf(template.pages ?? []);
+    const ticked = new Map([...shown].filter(([, field]) => field.export));
+    const fields = ticked.size > 0 ? ticked : shown;
+    const all = own.flatMap((form) => linesOf(form, fields, ticked));
+    const parts = groupBy(all, ({ rowPath }) => removeKeyIndices(rowPath));
     const wanted = [...parts].filter(([part]) => !flat || !part);
     return wanted.map(([, lines]) => sheetOf(template.name, lines, fields));
   });
