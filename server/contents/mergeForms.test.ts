@@ -424,6 +424,19 @@ test("pictures go with their rows, and with what is drawn on them", () => {
   ]);
 });
 
+test("the picture of a chosen row gets nothing that was drawn on the document's own", () => {
+  const file = (key: string, property: string, fileId: string) => ({ key, property, fileId });
+  const files = [
+    file("photo", "src", "whole"),
+    file("photo", "canvasSrc", "drawn"),
+    file("items.1.photo", "src", "row"),
+  ];
+  const target = { keyMap: [{ key: "photo", type: "file" }] } as Template;
+  const making = new Making({} as Template, target, relation, { pluck: "items.1." });
+  const merged = mergeForms([{ data: [], files } as unknown as FormContent], making);
+  expect(merged.files).toEqual([file("photo", "src", "row")]);
+});
+
 test.each([
   ["comes from the first document that has one", [], ["photo", "notes"]],
   [

@@ -6,9 +6,9 @@ import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import {
-  drawingNotes,
   joinMedia,
   type Media,
+  NOTES,
   partsOf,
   splitNotes,
   withMedia,
@@ -23,7 +23,6 @@ import {
   withEachChoiceOnce,
   withOneValueForEachItem,
 } from "../../src/base/templates/fieldValues.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRule } from "../templates/Template.ts";
@@ -55,9 +54,7 @@ export function mergeForms(
   making: Making,
   known: KnownPlaces = { samples: {} },
 ): Values & KnownPlaces {
-  const { origin, target, pluck, mapKey, endOf, schema } = making;
-  const noteKeys = drawingNotes(target.keyMap);
-  const areNotes = (key: string) => noteKeys.size > 0 && noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
+  const { origin, pluck, endOf, schema } = making;
   const endInSource = endsInSource(making);
   const schemaThere = new RowSchema(origin);
   const isOnly = making.takesPlace && sources.length === 1;
@@ -73,28 +70,26 @@ export function mergeForms(
     if (!source) continue;
     const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
-    const { notes, plain } = splitNotes(data, areNotes);
-    const keysThere = [
-      ...plain.map(({ k }) => k),
-      ...files.map(({ key }) => key),
-      ...notes.map(({ k }) => k),
-    ];
-    const keys = places.add(keysThere);
+    const { notes, plain } = splitNotes(data, (key) => endInSource(key) === NOTES);
+    const mediaThere = joinMedia(files, notes);
+    const keys = places.add([...plain.map(({ k }) => k), ...mediaThere.map(({ key }) => key)]);
     const rowsThere = new DocumentRows(source, schemaThere);
     for (const [key, place] of keys) names.note(place, key, rowsThere, isOnly ? undefined : document);
 
-    const ownValues = placed(joinDetails(plain, endInSource), keys);
+    const ownValues = joinDetails(plain, endInSource).flatMap((value) => {
+      const k = keys.get(value.k);
+      return k ? { ...value, k } : [];
+    });
     const rows = new DocumentRows({ data: ownValues, files: [] }, schema);
     rows.addBlocksTo(blocks.lists);
     for (const value of ownValues) {
       values.push({ ...value, k: rows.keyIn(blocks, value.k) ?? value.k });
       documents.push(document);
     }
-    const ownFiles = files.flatMap((file) => {
-      const key = keys.get(file.key);
-      return key ? { ...file, key } : [];
-    });
-    for (const each of joinMedia(ownFiles, placed(notes, keys))) media.push(each);
+    for (const each of mediaThere) {
+      const key = keys.get(each.key);
+      if (key) media.push({ ...each, key });
+    }
   }
   const merged = { values: withOneValueForEachItem(values), media, rowNames: names.rowNames };
   const joined = groupRows(merged, making.rules, schema, known.groups);
@@ -152,13 +147,6 @@ class RowPlaces {
     }
     return keys;
   }
-}
-
-function placed<E extends { k: string }>(entries: readonly E[], keys: ReadonlyMap<string, string>): E[] {
-  return entries.flatMap((entry) => {
-    const k = keys.get(entry.k);
-    return k ? { ...entry, k } : [];
-  });
 }
 
 /** The repeated part whose rows a data key lies in; nothing outside of all. */
