@@ -1,4 +1,5 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { withPresentAnswers } from "../../src/base/calculation/sameAnswer.ts";
 import { countedKeys, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
@@ -117,11 +118,12 @@ function sampleDefaultsIn({ pages = [] }: Template): FieldRules["isDefault"] {
   return (key, text) => defaults.size > 0 && defaults.get(removeKeyIndices(key)) === text;
 }
 
-/** The states with the same fields, blocks and counts of samples, whatever the template was when each was stored. */
+/** The states with the same fields, answers, blocks and counts of samples, whatever the template was when each was stored. */
 function comparable(sides: States, template: Template): States {
   const convert = withConvertedChoices(template.keyMap);
+  const rename = withPresentAnswers(template);
   const converted = <T extends Values>(values: T): T => {
-    return { ...values, data: withSamplesOfOneSize(convert(values.data)) };
+    return { ...values, data: withSamplesOfOneSize(rename(convert(values.data))) };
   };
   const { own, before, present } = sides;
   const states = { own: converted(own), before: converted(before), present: converted(present) };

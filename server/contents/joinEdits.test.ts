@@ -367,6 +367,21 @@ test("what two people do to the sizes and the points of a size chart meets, with
   );
 });
 
+test("the new name of a button, which each device enters, is no conflict with a colleague's other answer", () => {
+  const buttons = ["Passed", "Undecided"].map((keyName) => ({ xtype: "radio", itemId: keyName, keyName }));
+  const renamed = {
+    keyMap: [{ key: "verdict", name: "Verdict" }],
+    pages: [{ xtype: "page", items: [{ xtype: "radiogroup", key: "verdict", items: buttons }] }],
+    formerProposals: [{ until: "2", fields: {}, answers: { Undecided: "Open" } }],
+  } as unknown as Template;
+  const [own, before, content] = ["Undecided", "Open", "Passed"].map((v) => {
+    const data = [{ k: "verdict", v }];
+    return { data, files: [], tags: [], parentIds: [] } as unknown as FormContent;
+  });
+  const joined = joinEdits(own, before, { content, attachments: [] }, renamed);
+  expect(joined.content.data).toEqual(content.data);
+});
+
 test("who has chosen a renamed item anew keeps its new name when a colleague submits something else", () => {
   const ends = ["grade", "grade-display", "rows.town", "rows.town-display", "says", "note"];
   const calculations = [{ display: "{says}", formula: "{grade-display}" }];

@@ -1,6 +1,9 @@
+import type { DataEntry } from "../entries/DataEntry";
 import type { ChangingTemplate } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
-import { nameOfButton } from "../templates/radioButtons";
+import { nameOfButton, radioButtons } from "../templates/radioButtons";
+import { componentsByKey } from "../templates/walkPages";
+import { removeKeyIndices } from "../text/strings";
 
 /** What a radio button is called, and behind that what it was called before, the latest first. */
 type Names = readonly unknown[];
@@ -17,6 +20,20 @@ export function sameAnswer(here: readonly Names[], there: readonly Names[]): (an
     }
     return answer;
   };
+}
+
+/** Gives the values of a template's documents, whose radio groups say what their buttons are called by now. */
+export function withPresentAnswers(template: ChangingTemplate): (data: DataEntry[]) => DataEntry[] {
+  const groups = componentsByKey(template.pages, radioButtons);
+  if (!groups.size) return (data) => data;
+  const answers = new Map(
+    Array.from(groups, ([key, group]) => [key, sameAnswer([], namesOfButtons(group, template))]),
+  );
+  return (data) =>
+    data.map((entry) => {
+      const toAnswer = answers.get(removeKeyIndices(entry.k));
+      return toAnswer ? { ...entry, v: toAnswer(entry.v) } : entry;
+    });
 }
 
 /** The names of a radio group's buttons; none for any other component. */
