@@ -42,6 +42,7 @@ test.each<[Partial<FailedResponse>, unknown[]]>([
   [{ status: 404, responseText: "There is no such template" }, ["There is no such template"]],
   [{ status: 409, responseText: "x".repeat(150) }, ["Conflict", conflict]],
   [{ status: 409, statusText: "Locked by Minh" }, ["Conflict", "Locked by Minh"]],
+  [{ status: 409, responseText: "&".repeat(149) }, ["Conflict", "&amp;".repeat(149)]],
   [{ status: 423 }, ["Resource is locked or read-only."]],
   [{ status: 423, responseText: "Somebody is editing it" }, ["Somebody is editing it"]],
   [

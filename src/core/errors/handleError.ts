@@ -1,6 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import type { ErrorReport } from "../../base/events/raise";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
+import { plainText } from "../../base/text/plainText";
 import { RequestError } from "../../base/transfer/http";
 import { isSaid } from "../../ui/boxes/messageBox";
 import { notice } from "../../ui/boxes/notice";
@@ -71,7 +72,8 @@ function alertOnce(title: string, message: string): void {
 }
 
 function isShort(message: string): boolean {
-  return message.length > 10 && message.length < 150;
+  const { length } = plainText(message);
+  return length > 10 && length < 150;
 }
 
 function clientError(report: ErrorReport, msg: string): ClientError {
