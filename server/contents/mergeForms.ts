@@ -71,12 +71,12 @@ export function mergeForms(
     const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const { notes, plain } = splitNotes(data, (key) => endInSource(key) === NOTES);
-    const mediaThere = joinMedia(files, notes);
-    const keys = places.add([...plain.map(({ k }) => k), ...mediaThere.map(({ key }) => key)]);
+    const [valuesThere, mediaThere] = [joinDetails(plain, endInSource), joinMedia(files, notes)];
+    const keys = places.add([...valuesThere.map(({ k }) => k), ...mediaThere.map(({ key }) => key)]);
     const rowsThere = new DocumentRows(source, schemaThere);
     for (const [key, place] of keys) names.note(place, key, rowsThere, isOnly ? undefined : document);
 
-    const ownValues = joinDetails(plain, endInSource).flatMap((value) => {
+    const ownValues = valuesThere.flatMap((value) => {
       const k = keys.get(value.k);
       return k ? { ...value, k } : [];
     });
