@@ -253,9 +253,12 @@ function idFor({ store }: FormAccess, { formId }: SentForm): string {
   return isMongoObjectId(formId) && !store.deletedForms.get(formId) ? formId : newId();
 }
 
-function digestOf({ data, files = [], tags, title, parentIds, taskEventId }: SentForm): string {
+function digestOf(sent: SentForm): string {
+  const { data, files = [], attachments = [], tags, title, parentIds, taskEventId } = sent;
   const media = files.map(({ key, property, fileId }) => [key, property, fileId]);
-  const content = [data, media, tags, title, parentIds, taskEventId];
+  // The server has those with an id.
+  const attached = attachments.flatMap(({ attachmentId, fileId }) => (attachmentId ? [] : fileId));
+  const content = [data, media, tags, title, parentIds, taskEventId, ...attached];
   return createHash("sha256").update(JSON.stringify(content)).digest("base64");
 }
 

@@ -238,6 +238,16 @@ test("attachments of a document on a device wait for it, and only for their owne
   expect(attachments[0].attachmentId).toMatch(/^[0-9a-f]{24}$/);
 });
 
+test("a file that is attached to a new document after its answer was lost arrives, whatever others have changed", async () => {
+  const { admin, inspector } = examples;
+  const sent = { templateId, id: "copy", creatorUUID: "m1x2-late", data: [] };
+  const path = `form/${(await inspector.post("form/", sent)).json.formId}`;
+  await admin.put(path, { ...(await admin.get(`${path}?applyLock=true`)).json, id: "office", title: "Seen" });
+  const attachments = (await attach(inspector, "form/m1x2-late/attach/?phantom=true", ["a.svg"])).json;
+  expect((await inspector.post("form/", { ...sent, attachments })).status).toBe(200);
+  expect((await admin.get(path)).json).toMatchObject({ title: "Seen", attachments: [{ name: "a.svg" }] });
+});
+
 test("what somebody has attached to a new document goes with it, also after being deleted and added again", async () => {
   const { admin, server } = examples;
   const email = "analyst@vexo.example";
