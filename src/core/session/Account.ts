@@ -115,6 +115,7 @@ class Session {
       return await send();
     } catch (error) {
       if (!isSignedOut(error) || silentRefresh) throw error;
+      error.report(); // which ends the session here, too
       await this.ensureLogin().catch(() => Promise.reject(error));
       if (signal?.aborted) throw error;
       return send();
@@ -271,7 +272,7 @@ async function requestProfile(url: string, jsonData: object): Promise<Profile> {
   return Promise.reject();
 }
 
-function isSignedOut(error: unknown): boolean {
+function isSignedOut(error: unknown): error is RequestError {
   return error instanceof RequestError && error.status === SIGNED_OUT;
 }
 

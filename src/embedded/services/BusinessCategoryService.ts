@@ -3,7 +3,7 @@ import type { BusinessCategory } from "../records/taskSettings";
 import { store } from "../store/store";
 import type { ById, Change, Creation } from "./api/ApiClient";
 import type { BusinessCategoryApiService } from "./api/BusinessCategoryApiService";
-import { authGuard, writes } from "./authGuard";
+import { authGuard, ignoreAuthGuard } from "./authGuard";
 
 /** After every change the whole list is loaded again, so that its order is always the server's. */
 @authGuard
@@ -18,25 +18,25 @@ export class BusinessCategoryService {
     return (await this.api.getBusinessCategoryById(request)).data;
   }
 
-  @writes
+  @ignoreAuthGuard
   async createBusinessCategory(request: Creation<BusinessCategory>): Promise<void> {
     await this.api.postBusinessCategory(request);
     this.#reload();
   }
 
-  @writes
+  @ignoreAuthGuard
   async updateBusinessCategory(request: { body: BusinessCategory }): Promise<void> {
     await this.api.putBusinessCategory(request);
     this.#reload();
   }
 
-  @writes
+  @ignoreAuthGuard
   async removeBusinessCategory(request: ById): Promise<void> {
     await this.api.deleteBusinessCategoryById(request);
     this.#reload();
   }
 
-  @writes
+  @ignoreAuthGuard
   async updateBusinessCategoriesOrder(request: Change<{ ids: readonly string[] }>): Promise<void> {
     await this.api.putBusinessCategoriesOrder(request);
     this.#reload();

@@ -8,6 +8,7 @@ import {
   sendAndRead,
 } from "../../base/transfer/http";
 import { isBlank } from "../../base/values/isEmpty";
+import { Account } from "../../core/session/Account";
 import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
 import { Config } from "../../core/settings/Config";
 import { store } from "../store/store";
@@ -54,7 +55,10 @@ export class FetchApiService {
   put = <T>(request: ApiRequest) => this.request<T>("PUT", request);
   delete = <T>(request: ApiRequest) => this.request<T>("DELETE", request);
 
-  /** Fails with a `RequestError`. One that nobody handles is reported in the end. */
+  /**
+   * Fails with a `RequestError`. One that nobody handles is reported in the end. What meets the end of the session goes on
+   * after the next sign-in.
+   */
   async request<T>(method: Method, request: ApiRequest): Promise<ApiAnswer<T>> {
     const { path, params, data, responseType = "json", share, skipXsrf, ...passedOn } = request;
     const options: RequestOptions = {
@@ -71,11 +75,13 @@ export class FetchApiService {
       const { headers, status } = answer;
       return { data: (await readers[responseType](answer, options)) as T, headers, status };
     };
-    if (share) return read(await this.#join(options, skipXsrf));
+    return Account.whileSignedIn(options, async () => {
+      if (share) return read(await this.#join(options, skipXsrf));
 
-    if (!skipXsrf) await this.ensureXsrfToken();
-    const ended = sendAndRead(options, read);
-    return method === "GET" ? ended : ended.finally(() => this.#shared.clear());
+      if (!skipXsrf) await this.ensureXsrfToken();
+      const ended = sendAndRead(options, read);
+      return method === "GET" ? ended : ended.finally(() => this.#shared.clear());
+    });
   }
 
   addQueryParams(path: string, params: Record<string, unknown> = {}): string {

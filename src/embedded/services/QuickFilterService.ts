@@ -3,7 +3,7 @@ import type { QuickFilterSetting } from "../records/taskSettings";
 import { store } from "../store/store";
 import type { ById } from "./api/ApiClient";
 import type { QuickFilterSettingApiService } from "./api/QuickFilterSettingApiService";
-import { authGuard, writes } from "./authGuard";
+import { authGuard, ignoreAuthGuard } from "./authGuard";
 
 @authGuard
 export class QuickFilterService {
@@ -17,7 +17,7 @@ export class QuickFilterService {
     return (await this.api.getQuickFilterSettingById(request)).data;
   }
 
-  @writes
+  @ignoreAuthGuard
   async removeQuickFilterSetting(request: ById): Promise<void> {
     await this.api.deleteQuickFilterSettingById(request);
     this.loadQuickFilterSettings().catch(reportFailure);

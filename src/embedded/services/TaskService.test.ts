@@ -128,17 +128,29 @@ test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
   },
 );
 
-test("signed out, loads do nothing and writes fail", async () => {
-  const task = await newTask("Too late");
-  layer.server.requests.length = 0;
+test("signed out, loads do nothing; writes wait for the sign-in, which they ask for, and are done", async () => {
+  const task = await newTask("In time");
+  const [type] = selectTaskTypes(store);
+  const { requests, client } = layer.server;
+  requests.length = 0;
   store.currentUser.setUser({ tenantId: "any", timeout: 0 });
   expect(await tasks.fetchTaskById(task.id)).toBeUndefined();
-  const writes = [
-    tasks.createTask(task, "editor"),
-    tasks.removeTask(task.id),
-    service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0], selectTaskTypes(store)[0]),
-    service("IBusinessCategoryService").updateBusinessCategoriesOrder({ body: { ids: [] } }),
-  ];
-  for (const write of writes) await expect(write).rejects.toMatchObject({ status: 401 });
-  expect(layer.server.requests).toEqual([]);
+  expect(requests).toEqual([]);
+
+  const writes = {
+    "POST taskevent": () => tasks.createTask(task, "signed out"),
+    "PUT taskevent/*": () => tasks.updateTask(task, task),
+    "DELETE taskevent/*": () => tasks.removeTask(task.id),
+    "PUT taskeventtype/*": () => service("ITaskTypeService").updateTaskType(type, type),
+    "POST taskeventstatus": () =>
+      service("ITaskStatusService").createTaskStatus({ name: "On Hold" }, "signed out"),
+  };
+  for (const [request, write] of Object.entries(writes)) {
+    const [method, path] = request.split(" ");
+    await client.order({ method, path, status: 401 });
+    layer.reported.length = 0;
+    await write();
+    expect(layer.reported, request).toMatchObject([{ response: { status: 401 } }]);
+  }
+  expect((await client.get("taskevent?search=In time")).json).toHaveLength(1);
 });

@@ -17,9 +17,9 @@ import {
   selectTaskTypeById,
   selectTaskTypes,
 } from "../store/selectors";
-import { store, subscribeToSelector, unlessReset } from "../store/store";
+import { store, subscribeToSelector } from "../store/store";
 import type { TaskApiService } from "./api/TaskApiService";
-import { authGuard, ignoreAuthGuard, writes } from "./authGuard";
+import { authGuard, ignoreAuthGuard } from "./authGuard";
 import { reloadIfFailed } from "./reloadIfFailed";
 import type { TaskStatusService } from "./TaskStatusService";
 import type { TaskTypeService } from "./TaskTypeService";
@@ -64,25 +64,24 @@ export class TaskService {
     ]);
   }
 
-  @writes
+  @ignoreAuthGuard
   async createTask(task: New<StoredTask>, key: string): Promise<Task> {
     const { data } = await this.#write(this.api.postTask({ body: convertToTaskApiModel(task), key }));
     await this.#refreshAfterWrite();
     return formatTasks([data])[0];
   }
 
-  @writes
+  @ignoreAuthGuard
   async updateTask(task: StoredTask, before: StoredTask): Promise<void> {
     const change = { body: convertToTaskApiModel(task), before: convertToTaskApiModel(before) };
     // The list shows what is stored, also when the reload fails.
-    await unlessReset(this.#write(this.api.putTask(change)), ({ data }) => {
-      const [stored] = formatTasks([data]);
-      store.tasks.setTasks(selectTasks(store).map((other) => (other.id === stored.id ? stored : other)));
-    });
+    const { data } = await this.#write(this.api.putTask(change));
+    const [stored] = formatTasks([data]);
+    store.tasks.setTasks(selectTasks(store).map((other) => (other.id === stored.id ? stored : other)));
     await this.#refreshAfterWrite();
   }
 
-  @writes
+  @ignoreAuthGuard
   async removeTask(id: string): Promise<void> {
     await this.#write(this.api.deleteTask({ path: { id } }));
     store.tasks.setTasks(selectTasks(store).filter((task) => task.id !== id));

@@ -1,5 +1,5 @@
 import type { New, TaskStatus } from "../records/taskSettings";
-import { store, unlessReset } from "../store/store";
+import { store } from "../store/store";
 import type { TaskStatusApiService } from "./api/TaskStatusApiService";
 
 /** The store takes what the server answers, not what was sent. */
@@ -13,15 +13,13 @@ export class TaskStatusService {
   }
 
   async createTaskStatus(body: New<TaskStatus>, key: string): Promise<void> {
-    await unlessReset(this.api.postTaskStatus({ body, key }), ({ data }) =>
-      store.taskStatuses.addTaskStatus(data),
-    );
+    const { data } = await this.api.postTaskStatus({ body, key });
+    store.taskStatuses.addTaskStatus(data);
   }
 
   async updateTaskStatus(body: TaskStatus, before: TaskStatus): Promise<void> {
-    await unlessReset(this.api.putTaskStatus({ body, before }), ({ data }) =>
-      store.taskStatuses.updateTaskStatus(data),
-    );
+    const { data } = await this.api.putTaskStatus({ body, before });
+    store.taskStatuses.updateTaskStatus(data);
   }
 
   async removeTaskStatus({ id }: TaskStatus): Promise<void> {

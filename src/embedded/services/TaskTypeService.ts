@@ -1,7 +1,7 @@
 import type { New, TaskType } from "../records/taskSettings";
-import { store, unlessReset } from "../store/store";
+import { store } from "../store/store";
 import type { TaskTypeApiService } from "./api/TaskTypeApiService";
-import { authGuard, writes } from "./authGuard";
+import { authGuard, ignoreAuthGuard } from "./authGuard";
 
 /** The store takes what the server answers, not what was sent. */
 @authGuard
@@ -14,21 +14,19 @@ export class TaskTypeService {
     await types.load(this.api.getTaskTypes(), ({ data }) => types.setTaskTypesDict(data));
   }
 
-  @writes
+  @ignoreAuthGuard
   async createTaskType(body: New<TaskType>, key: string): Promise<void> {
-    await unlessReset(this.api.postTaskType({ body, key }), ({ data }) =>
-      store.taskTypes.createTaskType(data),
-    );
+    const { data } = await this.api.postTaskType({ body, key });
+    store.taskTypes.createTaskType(data);
   }
 
-  @writes
+  @ignoreAuthGuard
   async updateTaskType(body: TaskType, before: TaskType): Promise<void> {
-    await unlessReset(this.api.putTaskType({ body, before }), ({ data }) =>
-      store.taskTypes.updateTaskType(data),
-    );
+    const { data } = await this.api.putTaskType({ body, before });
+    store.taskTypes.updateTaskType(data);
   }
 
-  @writes
+  @ignoreAuthGuard
   async removeTaskType(type: TaskType): Promise<void> {
     await this.api.deleteTaskType({ path: { id: type.id } });
     store.taskTypes.deleteTaskType(type);

@@ -39,13 +39,6 @@ export function resetStore(): void {
   });
 }
 
-/** Keeps the answer to a write, unless the store has been reset since: it is the former user's then. */
-export async function unlessReset<T>(answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
-  const { resets } = store.currentUser;
-  const value = await answer;
-  if (store.currentUser.resets === resets) keep(value);
-}
-
 /** Tells the present value, unless there is none, and then each one that differs. Answers how to end it. */
 export function subscribeToSelector<T>(
   selector: (state: Store) => T,

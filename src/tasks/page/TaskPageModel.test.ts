@@ -2,6 +2,7 @@ import { when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { clock } from "../../base/dates/clock";
 import { withChanges } from "../../base/values/applyChange";
+import { Account } from "../../core/session/Account";
 import { onPageEvent } from "../../embedded/EventName";
 import { ownUsers } from "../../embedded/people";
 import { memberKey } from "../../embedded/records/directory";
@@ -74,6 +75,8 @@ test("what is typed outlasts a search, a moved bar and the end of the session, a
   await loaded();
 
   resetStore();
+  await layer.server.client.order({ path: "taskevent/*", method: "PUT", status: 401 });
+  vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
   await expect(editor.submit()).rejects.toMatchObject({ status: 401 });
   expect([page.isDrawerOpen, editor.form.values.title]).toEqual([true, "Inspect the last order"]);
 
