@@ -43,7 +43,12 @@ interface Content {
   templateChange?: string;
 }
 
-async function populate(relation: Partial<MergeTemplateData>, source: Content, present: Content = {}) {
+async function populate(
+  relation: Partial<MergeTemplateData>,
+  source: Content,
+  present: Content = {},
+  template: object = {},
+) {
   const action = Const.MERGE_ACTION_POPULATE;
   Templates.add(
     new Template({
@@ -54,7 +59,7 @@ async function populate(relation: Partial<MergeTemplateData>, source: Content, p
         { targetId: "2", templateId: "to", action, ...relation },
       ],
     }),
-    loaded(Template, { templateId: "to", keyMap, pages, calculations }),
+    loaded(Template, { templateId: "to", keyMap, pages, calculations, ...template }),
   );
   const target = new Form({ templateId: "to", ...present });
   const answer = await populateForm(new Form({ templateId: "from", ...source }), target);
@@ -95,6 +100,18 @@ test("values go where the relation sends them, in their rows, and count as edite
     { k: "t.2.b", v: "Y" },
   ]);
   expect([target.dirty, target.valid, target.templateChange]).toEqual([true, false, ""]);
+});
+
+test("an answer is no other one because its button has got a new name", async () => {
+  const [v, formerName] = ["Undecided", "Open"];
+  const buttons = [{ xtype: "radio", itemId: "open", keyName: v }];
+  const renamed = {
+    pages: [{ xtype: "page", items: [{ xtype: "radiogroup", key: "a", items: buttons }] }],
+    formerProposals: [{ until: "2", fields: {}, answers: { open: formerName } }],
+  };
+  const stored = { data: [{ k: "a", v: formerName }] };
+  const { target, message } = await populate({ mapAllKeys: true }, stored, stored, renamed);
+  expect([target.data, message]).toEqual([[{ k: "a", v }], undefined]);
 });
 
 test.each<[string, Partial<MergeTemplateData>, Content, Content]>([

@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { presentValues } from "../../base/calculation/convertedChoices";
+import { withPresentAnswers } from "../../base/calculation/sameAnswer";
 import { shownContents } from "../../base/calculation/shownContents";
 import { totalsOf } from "../../base/calculation/Total";
 import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
@@ -137,9 +138,8 @@ class MixedContent {
     const results = formulas.map(({ display = "" }) => display.slice(1, -1));
     this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key), ...countedKeys(to)]);
     const noteKeys = drawingNotes(to.keyMap);
-    const { plain, notes } = splitNotes(presentValues(to.keyMap)(target.data), (key) =>
-      noteKeys.has(removeKeyIndices(key)),
-    );
+    const present = withPresentAnswers(to)(presentValues(to.keyMap)(target.data));
+    const { plain, notes } = splitNotes(present, (key) => noteKeys.has(removeKeyIndices(key)));
     for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
     this.media = joinMedia(target.files, notes);
     const rules = relation.rules ?? [];
