@@ -109,8 +109,8 @@ export class FormWriter {
     { tags: taken, device, arrival, repeats }: Origin,
   ): Form {
     const { caller, store } = this.access;
-    if (repeats && repeats.digest === arrival?.digest) {
-      const arrivals = withArrival(form.arrivals, arrival, repeats.lastChange);
+    if (repeats && arrival && repeats.digest === arrival.digest) {
+      const arrivals = withArrival(form.arrivals, { ...repeats, sentAt: arrival.sentAt }, repeats.lastChange);
       const present = copyWith(form.content, { locationMarkers: content.locationMarkers });
       return store.forms.change(form, { content: present, attachments, arrivals });
     }

@@ -22,7 +22,7 @@ import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
-import { arrivedAttachments, attachmentsAfter } from "./sentAttachments.ts";
+import { arrivedAttachments, attachmentsAfter, waitingFor } from "./sentAttachments.ts";
 import { successorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
@@ -90,7 +90,8 @@ export function receiveChangedForm(
     ? access.mayWriteAgain(form, repeats)
     : access.may("edit", access.checked(form, "view"));
   // What has arrived is confirmed, whatever its user may still do.
-  const isSame = earlier !== undefined && earlier.digest === digestOf(sent);
+  const bringsFiles = sent.attachments?.some(({ fileId }) => waitingFor(store, caller.user, fileId));
+  const isSame = !bringsFiles && earlier !== undefined && earlier.digest === digestOf(sent);
   if (isSame && !(repeats && may)) return lackingOthers(access.checked(form, "view"), sent);
 
   if (!may) throw new Refusal(403, TAKEN_AWAY);
@@ -253,12 +254,9 @@ function idFor({ store }: FormAccess, { formId }: SentForm): string {
   return isMongoObjectId(formId) && !store.deletedForms.get(formId) ? formId : newId();
 }
 
-function digestOf(sent: SentForm): string {
-  const { data, files = [], attachments = [], tags, title, parentIds, taskEventId } = sent;
+function digestOf({ data, files = [], tags, title, parentIds, taskEventId }: SentForm): string {
   const media = files.map(({ key, property, fileId }) => [key, property, fileId]);
-  // The server has those with an id.
-  const attached = attachments.flatMap(({ attachmentId, fileId }) => (attachmentId ? [] : fileId));
-  const content = [data, media, tags, title, parentIds, taskEventId, ...attached];
+  const content = [data, media, tags, title, parentIds, taskEventId];
   return createHash("sha256").update(JSON.stringify(content)).digest("base64");
 }
 

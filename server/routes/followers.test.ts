@@ -178,6 +178,18 @@ test("whoever has the document open can still send it, with the new values besid
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 7 });
 });
 
+test("a copy that came twice still brings what is entered in it later, whatever has followed and others have changed", async () => {
+  const origin = await create({ lot: 1, price: 1 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  const copy = { ...(await take(formId)), id: "phone" };
+  await send({ ...copy, sentAt: 1 }, { price: 7 });
+  await edit(origin, { lot: 2 });
+  await send({ ...copy, sentAt: 2 }, { price: 7 });
+  await edit(formId, { note: "Seen" });
+  expect((await send({ ...copy, sentAt: 3 }, { price: 8 })).status).toBe(200);
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8, note: "Seen" });
+});
+
 test("a document that is finished on a device arrives with what has changed meanwhile", async () => {
   await relate({ createRemote: false });
   const origin = await create({ lot: 1, price: 1 });
