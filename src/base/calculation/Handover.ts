@@ -9,12 +9,11 @@ import { componentsByKey } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
-import { memoize } from "../values/memoize";
 import type { FormTemplate } from "./Derived";
 import { type Fields, Proposals, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
-import { namesOfButtons, sameAnswer } from "./sameAnswer";
+import { namedButtons, sameAnswer } from "./sameAnswer";
 
 export interface PictureFile {
   readonly key: string;
@@ -29,8 +28,6 @@ interface Content<File> extends BegunDocument {
 }
 
 const MEASURED = ".sizes.measurements._";
-/** Of so many, it is remembered whether they are radio groups. */
-const MOST_FIELDS = 10_000;
 
 /**
  * Takes documents over into one of another template, or of a later state of theirs. A template has a say in what its documents
@@ -38,6 +35,7 @@ const MOST_FIELDS = 10_000;
  */
 export class Handover<File extends PictureFile> {
   readonly #fieldsThere: Fields;
+  readonly #buttonsThere: ReturnType<typeof namedButtons>;
   readonly #picturesThere: readonly File[];
   readonly #noteEnds: ReturnType<typeof drawingNotes>;
   readonly #proposals: Proposals;
@@ -46,11 +44,12 @@ export class Handover<File extends PictureFile> {
   /** @param mapKey gives a value's data key in the new document, or nothing when it isn't taken over */
   constructor(
     readonly from: FormTemplate<File>,
-    readonly to: FormTemplate<File>,
+    to: FormTemplate<File>,
     begun: BegunDocument,
     readonly mapKey: (key: string) => string | undefined,
   ) {
     this.#fieldsThere = componentsByKey(pagesOf(begun, to));
+    this.#buttonsThere = namedButtons(this.#fieldsThere, to);
     this.#picturesThere = templateFilesOf(begun, to).filter(isPicture);
     this.#noteEnds = drawingNotes(from.keyMap);
     this.#proposals = new Proposals(from);
@@ -104,13 +103,12 @@ export class Handover<File extends PictureFile> {
 
   /** What stands in the new document's radio groups names one of their buttons, whatever either template calls it by now. */
   #withSameAnswers(data: DataEntry[], fields: Fields): DataEntry[] {
-    const answersAt = memoize((key) => {
-      const there = namesOfButtons(this.#fieldThere(key), this.to);
-      return there.length ? sameAnswer(namesOfButtons(fields.get(key), this.from), there) : null;
-    }, MOST_FIELDS);
+    if (!this.#buttonsThere.size) return data;
+    const buttonsHere = namedButtons(fields, this.from);
     return data.map((entry) => {
-      const toAnswer = isBlank(entry.v) ? null : answersAt(removeKeyIndices(entry.k));
-      return toAnswer ? { ...entry, v: toAnswer(entry.v) } : entry;
+      const there = this.#buttonsThere.get(removeKeyIndices(this.mapKey(entry.k) ?? ""));
+      if (!there || isBlank(entry.v)) return entry;
+      return { ...entry, v: sameAnswer(entry.v, buttonsHere.get(removeKeyIndices(entry.k)), there) };
     });
   }
 

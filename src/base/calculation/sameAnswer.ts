@@ -1,7 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 import type { ChangingTemplate } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
-import { nameOfButton, radioButtons } from "../templates/radioButtons";
+import { nameOfButton } from "../templates/radioButtons";
 import { componentsByKey } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
 
@@ -12,40 +12,36 @@ type Names = readonly unknown[];
  * Gives for an answer of one radio group that of another which means the same: the buttons of either can have got other names
  * since both had the same.
  */
-export function sameAnswer(here: readonly Names[], there: readonly Names[]): (answer: unknown) => unknown {
-  return (answer) => {
-    for (const name of [answer, ...(buttonCalled(answer, here) ?? [])]) {
-      const button = buttonCalled(name, there);
-      if (button) return button[0];
-    }
-    return answer;
-  };
+export function sameAnswer(answer: unknown, here: readonly Names[] = [], there: readonly Names[]): unknown {
+  for (const name of [answer, ...(buttonCalled(answer, here) ?? [])]) {
+    const button = buttonCalled(name, there);
+    if (button) return button[0];
+  }
+  return answer;
 }
 
 /** Gives the values of a template's documents, whose radio groups say what their buttons are called by now. */
 export function withPresentAnswers(template: ChangingTemplate): (data: DataEntry[]) => DataEntry[] {
-  const groups = componentsByKey(template.pages, radioButtons);
+  const groups = namedButtons(componentsByKey(template.pages), template);
   if (!groups.size) return (data) => data;
-  const answers = new Map(
-    Array.from(groups, ([key, group]) => [key, sameAnswer([], namesOfButtons(group, template))]),
-  );
   return (data) =>
     data.map((entry) => {
-      const toAnswer = answers.get(removeKeyIndices(entry.k));
-      return toAnswer ? { ...entry, v: toAnswer(entry.v) } : entry;
+      const buttons = groups.get(removeKeyIndices(entry.k));
+      return buttons ? { ...entry, v: sameAnswer(entry.v, buttons, buttons) } : entry;
     });
 }
 
-/** The names of a radio group's buttons; none for any other component. */
-export function namesOfButtons(
-  group: PageComponent | undefined,
+/** The names of the buttons in each radio group, by its data key. */
+export function namedButtons(
+  fields: ReadonlyMap<string, PageComponent>,
   { formerProposals = [] }: ChangingTemplate,
-): Names[] {
-  if (group?.xtype !== "radiogroup") return [];
-  return (group.items ?? []).map((button) => {
+): ReadonlyMap<string, readonly Names[]> {
+  const namesOf = (button: PageComponent): Names => {
     const former = formerProposals.flatMap(({ answers }) => answers?.[button.itemId ?? ""] ?? []);
     return [nameOfButton(button), ...former.reverse()];
-  });
+  };
+  const groups = [...fields].filter(([, { xtype }]) => xtype === "radiogroup");
+  return new Map(groups.map(([key, { items = [] }]) => [key, items.map(namesOf)]));
 }
 
 /** Another button can have a former name by now. */

@@ -100,10 +100,16 @@ test.each([
   const [origin, target] = [here, there].map((name) =>
     withFormerSettings(templateCalling(name), templateCalling("Rejected")),
   );
-  const form = { content: { data: [{ k: "a", v: here }], files: [] }, attachments: [] } as Form;
-  const mapKey = (key: string) => (key === "a" ? key : undefined);
-  const [content] = shownContents([form], { origin, target, mapKey }, { begunWith: "2" });
-  expect(content.data).toEqual([{ k: "a", v: there }]);
+  const form = { content: { data: [{ k: "rows.3.a", v: here }], files: [] }, attachments: [] } as Form;
+  // The new document is made from a row.
+  const pages = [{ xtype: "dynamicpanel", key: "rows", items: [...(origin.pages ?? [])] }];
+  const mapKey = (key: string) => (key === "rows.3.a" ? "a" : undefined);
+  const [content] = shownContents(
+    [form],
+    { origin: { ...origin, pages }, target, mapKey },
+    { begunWith: "2" },
+  );
+  expect(content.data).toEqual([{ k: "rows.3.a", v: there }]);
 });
 
 test("a name that is mapped to a field of its own is the value, where the list has no short ones", () => {
