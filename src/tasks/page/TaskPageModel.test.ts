@@ -2,6 +2,7 @@ import { when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { clock } from "../../base/dates/clock";
 import { withChanges } from "../../base/values/applyChange";
+import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { onPageEvent } from "../../embedded/EventName";
 import { ownUsers } from "../../embedded/people";
@@ -92,15 +93,17 @@ test("what is typed outlasts a search, a moved bar and the end of the session, a
   expect(page.isDrawerOpen).toBe(false);
 });
 
-test("what colleagues change meanwhile is there after a look at the other view, and joins what is typed", async () => {
-  const { page, editor } = await openPage("First visit");
+test("what colleagues change meanwhile is there after an outage or a look at the other view, and joins what is typed", async () => {
+  const { editor } = await openPage("First visit");
   const task = taskCalled("First visit");
   const people = ownUsers().map(({ userId }) => userId ?? "");
   editor.form.change({ memberIds: [people[0]] });
   const save = (changes: object) =>
     layer.server.client.put(`taskevent/${task.id}`, withChanges(task, { ...task, ...changes }));
   await save({ memberIds: [people[1]], description: "Theirs" });
-  page.refresh();
+  await layer.server.client.order({ path: "tag", drop: "request" });
+  await expect(Request.get("tag")).rejects.toMatchObject({ status: 0 });
+  await Request.get("tag");
   await when(() => taskCalled("First visit").description === "Theirs");
   expect(editor.form.values.memberIds).toEqual([people[0], people[1]]);
 

@@ -19,7 +19,7 @@ import { appTheme } from "../../ui/theme";
 import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
 import { startOf, today } from "../scheduler/days";
-import { whenSeenAgain } from "../whenSeenAgain";
+import { whenBack } from "../whenBack";
 
 /** The task page: which tasks it requests, and which one is open in its drawer. */
 export class TaskPageModel {
@@ -86,8 +86,7 @@ export class TaskPageModel {
       (task) => task && this.editor?.follow(task),
       options,
     );
-    globalThis.addEventListener?.("online", () => this.refresh(), { signal });
-    whenSeenAgain(() => this.refresh(), signal);
+    whenBack(() => this.refresh(), signal);
     void service("IQuickFilterService").loadQuickFilterSettings();
     void service("IBusinessCategoryService").loadBusinessCategories();
     return () => {
@@ -103,7 +102,7 @@ export class TaskPageModel {
     if (!selectIsTasksCollectionLoaded(store)) this.#load();
   }
 
-  /** For a user who comes back to the page. */
+  /** For a user who comes back to the page, or has waited for the server there. */
   refresh(): void {
     if (selectIsTasksCollectionLoaded(store)) void service("ITaskService").refreshTasks();
     else this.loadIfMissing();

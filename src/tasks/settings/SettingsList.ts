@@ -9,7 +9,7 @@ import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { LoadState } from "../../embedded/store/Slice";
 import { selectIsSignedIn } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
-import { whenSeenAgain } from "../whenSeenAgain";
+import { whenBack } from "../whenBack";
 import type { EditorProps } from "./SettingEditor";
 import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
 
@@ -55,7 +55,7 @@ export class SettingsList<T extends Setting> {
       (isSignedIn) => void (isSignedIn && this.#load()),
       { signal, fireImmediately: true },
     );
-    whenSeenAgain(() => this.#refresh(), signal);
+    whenBack(() => this.#refresh(), signal);
     return () => running.abort();
   }
 
