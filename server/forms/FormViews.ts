@@ -50,7 +50,8 @@ export class FormViews {
   /** The answer to who has sent a document: what they may no longer see of it, or never could, isn't in it. */
   taken(form: Form, sent: SentForm): Item {
     if (this.access.may("view", form)) return this.whole(form);
-    return this.whole(form, { ...contentFrom(sent), lastChange: form.content.lastChange });
+    const content = { ...contentFrom(sent), lastChange: form.content.lastChange };
+    return this.whole({ ...form, attachments: [] }, content);
   }
 
   #describe(form: Form, content: FormContent) {

@@ -86,13 +86,13 @@ export function receiveChangedForm(
   const form = store.forms.get(formId) ?? goingOnAs(access, formId, sent) ?? access.get(formId);
   const earlier = arrivalOf(access, form, sent);
   const repeats = earlier?.lastChange === form.content.lastChange ? earlier : undefined;
-  const may = repeats
-    ? access.mayWriteAgain(form, repeats)
-    : access.may("edit", access.checked(form, "view"));
-  // What has arrived is confirmed, whatever its user may still do.
   const bringsFiles = sent.attachments?.some(({ fileId }) => waitingFor(store, caller.user, fileId));
   const isSame = !bringsFiles && earlier !== undefined && earlier.digest === digestOf(sent);
-  if (isSame && !(repeats && may)) return lackingOthers(access.checked(form, "view"), sent);
+  const may = repeats
+    ? access.mayWriteAgain(form, repeats)
+    : !isSame && access.may("edit", access.checked(form, "view"));
+  // What has arrived is confirmed, whatever its user may still do.
+  if (isSame && !may) return lackingOthers(form, sent);
 
   if (!may) throw new Refusal(403, TAKEN_AWAY);
   const isTaken = form.lockedBy !== undefined && form.lockedBy !== caller.userId;

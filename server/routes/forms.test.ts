@@ -376,7 +376,8 @@ test("a partner sees what is shared, and the document can be edited on one side 
   const taken = (await partner.get(`form/${formId}/?applyLock=true`)).json;
   expect(taken.sync).toMatchObject({ name: "Fjellheim Outdoor", locked: false });
   expect(taken).not.toHaveProperty("taskEventId");
-  await partner.put(`form/${formId}`, taken);
+  const send = () => partner.put(`form/${formId}`, { ...taken, id: "copy" });
+  await send();
   expect((await admin.get(`form/${formId}`)).json).toMatchObject({ taskEventId });
 
   await partner.put(`form/${formId}/sync/`);
@@ -384,6 +385,7 @@ test("a partner sees what is shared, and the document can be edited on one side 
   expect((await admin.get(`form/${formId}`)).json.sync).toMatchObject({ clientId: tenantId, locked: false });
   await admin.delete(`form/${formId}/sync/`);
   expect((await partner.get(`form/${formId}`)).status).toBe(404);
+  expect((await send()).status, "it has arrived, and only its answer was lost").toBe(200);
 
   expect((await admin.post(`forms/${formId}/share`, { tenantId, locked: true })).json).toMatchObject({
     tenantId,
