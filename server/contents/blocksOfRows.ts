@@ -6,32 +6,28 @@ import type { Values } from "./DocumentRows.ts";
 /** What stands between the label of a matrix's row and the item in the name of a size chart's block: "Cyan | M". */
 const BETWEEN = " | ";
 
-type States = Record<"own" | "before" | "present", Values>;
-
 /**
- * States of a document in which the blocks of size charts are called alike. Where a matrix lays out a chart, its
- * labels name them: whoever corrects one gives the row's blocks other names, too.
+ * States of a document (an editor's, the one before, the others') in which the blocks of size charts are called alike. Where a
+ * matrix lays out a chart, its labels name them: whoever corrects one gives the row's blocks other names, too.
  */
-export function withSameBlocks<T extends States>(
-  states: T,
+export function withSameBlocks(
+  states: Values[],
   { keyMap, repeaters = [] }: Pick<Template, "keyMap" | "repeaters">,
-): T {
+): Values[] {
   const keys = new Set(keyMap.map(({ key }) => key));
-  let same = states;
-  for (const { from, to } of repeaters) {
-    const charts = keys.has(`${from}.items._`) ? to.filter((key) => keys.has(`${key}.sizes.name`)) : [];
-    for (const chart of charts) same = withLabels(same, from, chart);
-  }
-  return same;
+  const charts = repeaters
+    .filter(({ from }) => keys.has(`${from}.items._`))
+    .flatMap(({ from, to }) => to.map((chart) => ({ matrix: from, chart })))
+    .filter(({ chart }) => keys.has(`${chart}.sizes.name`));
+  return charts.reduce(withSameLabels, states);
 }
 
-function withLabels<T extends States>(states: T, matrix: string, chart: string): T {
-  const [own, before, present] = [states.own, states.before, states.present].map((state) =>
-    labelsOf(state, matrix),
-  );
+function withSameLabels(states: Values[], { matrix, chart }: { matrix: string; chart: string }): Values[] {
+  const labels = states.map((state) => labelsOf(state, matrix));
+  const [own, before, present] = labels;
   const labelAfter = (row: string) => (own.get(row) === before.get(row) ? present : own).get(row);
-  const renamed = (state: Values): Values => {
-    const names = newNames(labelsOf(state, matrix), labelAfter);
+  return states.map((state, at) => {
+    const names = newNames(labels[at], labelAfter);
     if (names.every(([label, next]) => label === next)) return state;
     const data = state.data.map((entry) => {
       if (!entry.k.startsWith(`${chart}.`) || !/\.sizes\.\d+\.name$/.test(entry.k)) return entry;
@@ -40,13 +36,7 @@ function withLabels<T extends States>(states: T, matrix: string, chart: string):
       return { ...entry, v: next + name.slice(label.length) };
     });
     return { ...state, data };
-  };
-  return {
-    ...states,
-    own: renamed(states.own),
-    before: renamed(states.before),
-    present: renamed(states.present),
-  };
+  });
 }
 
 /** By the names of the matrix's rows. */

@@ -48,8 +48,10 @@ export function joinContents(sides: States, template: Template, wishes: Wishes):
   const schema = new RowSchema(template);
   const endOf = detailEnds(template.keyMap);
   const rules = { ...wishes, isDerived: derivedIn(template), isDefault: sampleDefaultsIn(template) };
-  const { own, before, present } = comparable(sides, template);
-  const states = [own, before, present].map((values) => new DocumentRows(values, schema));
+  const { own, before, present } = sides;
+  const states = comparable([own, before, present], template).map(
+    (values) => new DocumentRows(values, schema),
+  );
   const order = commonOrder(states);
   const [mine, old, theirs] = states.map((rows) => fieldsOf(rows.valuesIn(order), endOf));
   const keys = [...new Set([...mine.keys, ...old.keys, ...theirs.keys])];
@@ -118,16 +120,14 @@ function sampleDefaultsIn({ pages = [] }: Template): FieldRules["isDefault"] {
   return (key, text) => defaults.size > 0 && defaults.get(removeKeyIndices(key)) === text;
 }
 
-/** The states with the same fields, answers, blocks and counts of samples, whatever the template was when each was stored. */
-function comparable(sides: States, template: Template): States {
+/** States with the same fields, answers, blocks and counts of samples, whatever the template was when each was stored. */
+function comparable(states: readonly Values[], template: Template): Values[] {
   const convert = withConvertedChoices(template.keyMap);
   const rename = withPresentAnswers(template);
-  const converted = <T extends Values>(values: T): T => {
+  const converted = states.map((values) => {
     return { ...values, data: withSamplesOfOneSize(rename(convert(values.data))) };
-  };
-  const { own, before, present } = sides;
-  const states = { own: converted(own), before: converted(before), present: converted(present) };
-  return withSameBlocks(states, template);
+  });
+  return withSameBlocks(converted, template);
 }
 
 /** What one side has entered in a sample, size or item keeps its name where the other has taken that out of the row. */
