@@ -12,7 +12,7 @@ import { type Field, fieldsIn, fieldsOf } from "./Field.ts";
 import type { FormContent } from "./FormContent.ts";
 import { type FieldRules, joinField } from "./joinField.ts";
 import { commonOrder, leftRows } from "./joinRows.ts";
-import { mixedMarkers } from "./mix.ts";
+import { mixedMarkers } from "./locationOf.ts";
 import { chartSettings, derivedKeys } from "./refreshDerived.ts";
 
 export interface States {

@@ -18,3 +18,16 @@ export function markersOf({ locationMarkers }: Pick<FormContent, "locationMarker
 export function fieldsOfMarkers(markers: LocationMarker[]): string[] {
   return markers.flatMap((marker) => (typeof marker?.key === "string" ? marker.key : []));
 }
+
+/** Those of the content, with the other's at fields that are taken. Devices look at the last one: it stays the last. */
+export function mixedMarkers(
+  content: Pick<FormContent, "locationMarkers">,
+  other: Pick<FormContent, "locationMarkers">,
+  isTaken: (key: string) => boolean,
+): LocationMarker[] {
+  const isPlaceTaken = (marker: LocationMarker) => fieldsOfMarkers([marker]).some(isTaken);
+  return [
+    ...markersOf(other).filter(isPlaceTaken),
+    ...markersOf(content).filter((marker) => !isPlaceTaken(marker)),
+  ];
+}

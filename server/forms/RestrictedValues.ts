@@ -10,8 +10,8 @@ import { memoize } from "../../src/base/values/memoize.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
 import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
 import type { FormContent } from "../contents/FormContent.ts";
-import { fieldsOfMarkers, markersOf } from "../contents/locationOf.ts";
-import { mixedMarkers, without } from "../contents/mix.ts";
+import { fieldsOfMarkers, markersOf, mixedMarkers } from "../contents/locationOf.ts";
+import { without } from "../contents/without.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Attachment } from "./Form.ts";
 

@@ -7,7 +7,7 @@ import { derivedIn } from "../contents/joinContents.ts";
 import { markersOf } from "../contents/locationOf.ts";
 import type { KeyMapper, Making } from "../contents/Making.ts";
 import { mergeForms } from "../contents/mergeForms.ts";
-import { without } from "../contents/mix.ts";
+import { without } from "../contents/without.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { partnersOf } from "./FormTable.ts";

@@ -1,7 +1,7 @@
 import { Const } from "../../src/base/reference/Const.ts";
 import type { FormContent } from "../contents/FormContent.ts";
 import { keyMapper } from "../contents/Making.ts";
-import { without } from "../contents/mix.ts";
+import { without } from "../contents/without.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { Form } from "./Form.ts";
