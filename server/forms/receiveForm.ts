@@ -22,7 +22,7 @@ import { successorOf } from "./handOn.ts";
 import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
-import { arrivedAttachments, attachmentsAfter, waitingFor } from "./sentAttachments.ts";
+import { arrivedAttachments, attachmentsAfter, mustFit, waitingFor } from "./sentAttachments.ts";
 import { successorKeys } from "./successorKeys.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
@@ -305,6 +305,7 @@ function checkedContent(
   }: Partial<Record<"present" | "before" | "given", FormContent>> & { pasted?: string[] },
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
+  mustFit(access.store, content, sent.attachments);
   const known = [...(given?.files ?? []), ...pasted.map((fileId) => ({ fileId }))];
   if (content.files.length) mustSeeFiles(access, content.files, known);
   const parentIds = present?.parentIds ?? [];

@@ -72,8 +72,8 @@ export function waitingFor(store: Store, user: User, fileId = ""): Attachment | 
 }
 
 /** Refuses attachments beside rows so far out that nobody could edit the document from then on. */
-export function mustFit(store: Templates, content: FormContent, all: readonly Attachment[]): void {
-  const keys = all.flatMap((each) => each.keys).filter(isInRow);
+export function mustFit(store: Templates, content: FormContent, all: SentAttachments = []): void {
+  const keys = all.flatMap((each) => each.keys ?? []).filter(isInRow);
   if (!keys.length) return;
   const rows = rowsIn(store)(content);
   for (const key of keys) rows.rowAround(key);

@@ -57,6 +57,11 @@ test("no attachment goes beside a row that is too far out for the next edit", as
   const [{ attachmentId }] = (await attach(inspector, `${path}/attach/?key=photo`, ["proof.svg"])).json;
   const move = (key: string) => inspector.put(`${path}/attach/${attachmentId}`, { keys: [key] });
   expect([(await move(far)).status, (await move("findings.2.proof")).status]).toEqual([400, 200]);
+  const attachments = [{ attachmentId, keys: [far] }];
+  const edit = await inspector.put(path, { ...(await inspector.get(path)).json, attachments });
+  expect([edit.status, (await inspector.post("form/", { templateId, attachments })).status]).toEqual([
+    400, 400,
+  ]);
   expect((await inspector.get(path)).json.attachments).toMatchObject([{ keys: ["findings.2.proof"] }]);
 });
 
