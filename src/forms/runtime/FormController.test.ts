@@ -50,13 +50,14 @@ interface Options {
   data?: Record<string, unknown>;
   files?: FileRef[];
   templateChange?: string;
+  dirty?: boolean;
   template?: object;
 }
 
 /** Opens a form of one page. */
 function open(
   components: PageComponent[],
-  { mode = "enabled", data = {}, files = [], templateChange, template = {} }: Options = {},
+  { mode = "enabled", data = {}, files = [], templateChange, dirty, template = {} }: Options = {},
 ) {
   const record = new Template({
     pages: [{ xtype: "page", itemId: "_page", items: components }],
@@ -64,7 +65,7 @@ function open(
   });
   record.updateProperties();
   const entries = Object.entries(data).map(([k, v]) => ({ k, v }));
-  const document = new Form({ data: entries, files, templateChange });
+  const document = new Form({ data: entries, files, templateChange, dirty });
   void controller.setup(mode, document, record);
   const pages = new FormPages(controller.current, record.pages);
   controller.current?.start();
@@ -531,27 +532,35 @@ test("what was entered before its field got a formula stays until something chan
   expect(renewed({ rowNames: { items: ["#1", "#0"] } })).toEqual(swapped);
 });
 
-test.each<[string, string, templateChange: string, formulaTimes?: FormulaTimes]>([
-  ["stays", "2026-03-16", "1"],
-  ["gives way to that of a changed formula", "2026-03-17", "1", { due: { changed: "9999" } }],
-  ["gives way where values have come past the pages", "2026-03-17", ""],
-])(
-  "the day that a moment has given in another time zone %s",
-  async (_, due, templateChange, formulaTimes) => {
-    onTestFinished(() => {
-      reader.timeZone = undefined;
-    });
-    reader.timeZone = "Asia/Tokyo";
-    const calculations = [{ formula: "addDays({begun}, {qty})", display: "{due}" }];
-    const texts = ["begun", "due"].map((key) => ({ xtype: "textfield", key }) as PageComponent);
-    const data = { begun: "2026-03-01T20:00:00Z", qty: 15, due: "2026-03-16" };
-    const template = { calculations, formulaTimes };
-    const { document } = open([...texts, qty], { data, templateChange, template });
-    expect(document.getValue("due")).toBe(due);
-    await type("qty", 16);
-    expect(document.getValue("due")).toBe("2026-03-18");
-  },
-);
+test.each<[string, string, state: Options, formulaTimes?: FormulaTimes]>([
+  ["stays", "2026-03-16", { templateChange: "1" }],
+  [
+    "gives way to that of a changed formula",
+    "2026-03-17",
+    { templateChange: "1" },
+    { due: { changed: "9999" } },
+  ],
+  [
+    "gives way to that of a formula of which its device hadn't heard",
+    "2026-03-17",
+    { templateChange: "1", dirty: true },
+    { due: { changed: "2" } },
+  ],
+  ["gives way where values have come past the pages", "2026-03-17", { templateChange: "" }],
+])("the day that a moment has given in another time zone %s", async (_, due, state, formulaTimes) => {
+  onTestFinished(() => {
+    reader.timeZone = undefined;
+  });
+  reader.timeZone = "Asia/Tokyo";
+  const calculations = [{ formula: "addDays({begun}, {qty})", display: "{due}" }];
+  const texts = ["begun", "due"].map((key) => ({ xtype: "textfield", key }) as PageComponent);
+  const data = { begun: "2026-03-01T20:00:00Z", qty: 15, due: "2026-03-16" };
+  const template = { calculations, formulaTimes };
+  const { document } = open([...texts, qty], { ...state, data, template });
+  expect(document.getValue("due")).toBe(due);
+  await type("qty", 16);
+  expect(document.getValue("due")).toBe("2026-03-18");
+});
 
 test.each([
   ["feeds itself", ["a = {a} * 1.19", "b = {a} * 2"], { a: 100 }, { a: 100, b: 200 }, 0],

@@ -202,9 +202,10 @@ export class OpenForm implements Initializer, DerivingForm {
 
   isSettled(target: string): boolean {
     const { calculations, document, template } = this;
-    if (!document.templateChange) return false;
+    const { dirty, templateChange, lastChange = "" } = document;
+    if (!templateChange) return false;
     const today = calculations.formulas.flatMap((formula) => (formula.readsToday ? formula.target : []));
-    const renewed = [...today, ...formulasChangedSince(template, document.lastChange ?? "")];
+    const renewed = [...today, ...formulasChangedSince(template, dirty ? templateChange : lastChange)];
     return !renewed.includes(target) && !calculations.keysFollowingFrom(renewed).has(target);
   }
 
