@@ -51,7 +51,7 @@ export class FormViews {
   taken(form: Form, sent: SentForm): Item {
     if (this.access.may("view", form)) return this.whole(form);
     const content = { ...contentFrom(sent), lastChange: form.content.lastChange };
-    return this.whole({ ...form, attachments: [] }, content);
+    return this.whole({ ...form, attachments: [], lockedBy: undefined }, content);
   }
 
   #describe(form: Form, content: FormContent) {
