@@ -51,7 +51,7 @@ export interface Arrival {
   lastChange: string;
   /** The version of that time is what the copy holds: it lacks nothing that others have changed. */
   isWhole?: boolean;
-  /** Otherwise, what it held, until another copy comes. */
+  /** Otherwise, what it held, until some others have come. */
   brought?: FormContent;
   /** The document began as this copy, and nobody else has changed it. */
   isOrigin?: boolean;

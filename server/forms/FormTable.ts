@@ -109,22 +109,24 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.longData.removeOf(formId);
   }
 
-  /** What its last editor has brought can be as long as the document itself. */
+  /** What its editors have brought can be as long as the document itself. */
   protected override toJson(form: Form): string {
-    const { formId, arrivals: [last, ...others] = [] } = form;
-    if (!last?.brought) return this.longData.toJson(form);
-    const brought = this.longData.toJson({ formId, content: last.brought });
-    const stored = { ...form, arrivals: [{ ...last, brought }, ...others] };
-    return this.longData.toJson(stored);
+    const { formId, arrivals } = form;
+    if (!arrivals?.some(({ brought }) => brought)) return this.longData.toJson(form);
+    const stored = arrivals.map(({ brought: content, ...arrival }) => {
+      return content ? { ...arrival, brought: this.longData.toJson({ formId, content }) } : arrival;
+    });
+    return this.longData.toJson({ ...form, arrivals: stored } as unknown as Form);
   }
 
   protected override fromJson(json: string): Form {
     const form = this.longData.fromJson<Form>(json);
-    const [last] = form.arrivals ?? [];
-    const brought: unknown = last?.brought;
-    // It was once stored as it is.
-    if (typeof brought === "string")
-      last.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
+    for (const arrival of form.arrivals ?? []) {
+      const brought: unknown = arrival.brought;
+      // It was once stored as it is.
+      if (typeof brought === "string")
+        arrival.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
+    }
     return form;
   }
 

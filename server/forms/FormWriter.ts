@@ -50,6 +50,8 @@ interface Origin extends Pick<Beside, "arrival"> {
 
 /** So many copies are remembered that have written a document. */
 const MOST_ARRIVALS = 20;
+/** Of so many, also what they held, where that lacks what others have changed. */
+const MOST_CONTENTS = 10;
 
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
@@ -286,8 +288,7 @@ function withArrival(
   arrival: Beside["arrival"],
   lastChange: string,
 ): Arrival[] {
-  const others = arrivals
-    .filter(({ copyId }) => copyId !== arrival?.copyId)
-    .map((each) => ({ ...each, brought: undefined }));
-  return [...(arrival ? [{ ...arrival, lastChange }] : []), ...others].slice(0, MOST_ARRIVALS);
+  const others = arrivals.filter(({ copyId }) => copyId !== arrival?.copyId);
+  const all = [...(arrival ? [{ ...arrival, lastChange }] : []), ...others].slice(0, MOST_ARRIVALS);
+  return all.map((each, at) => (at < MOST_CONTENTS ? each : { ...each, brought: undefined }));
 }

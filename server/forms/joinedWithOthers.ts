@@ -10,8 +10,8 @@ import { withFollowed } from "./followOrigins.ts";
 
 /** What an editor has made changes in. */
 export interface Basis {
-  /** The copy that has written the document last, as it came, and not what a device got with a `lastChange`. */
-  isBrought?: boolean;
+  /** The copy that holds what it has brought itself, and not what a device got with a `lastChange`. */
+  broughtBy?: string;
   lastChange?: string;
   /** Others have edited the document since. */
   isOutdated: boolean;
@@ -72,9 +72,9 @@ function join(access: FormAccess, stored: Form, { own, before, basis }: Edit): J
 export function contentOf(
   { formVersions }: Store,
   { formId, arrivals }: Form,
-  { isBrought, lastChange = "" }: Pick<Basis, "isBrought" | "lastChange">,
+  { broughtBy, lastChange = "" }: Pick<Basis, "broughtBy" | "lastChange">,
 ): FormContent | undefined {
-  if (isBrought) return arrivals?.[0].brought;
+  if (broughtBy) return arrivals?.find(({ copyId }) => copyId === broughtBy)?.brought;
   const exact = formVersions.last("form", formId, { upTo: lastChange });
   if (exact?.timestamp === lastChange) return exact.content;
   // Taken before devices were told the exact version.

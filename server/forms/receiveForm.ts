@@ -102,10 +102,11 @@ export function receiveChangedForm(
   // What the copy brought then is no change any more, whether or not its device has heard of that.
   const isTakenAnew = earlier !== undefined && isBefore(earlier, sent);
   const known = isTakenAnew ? undefined : earlier;
-  const isBrought = known?.brought !== undefined;
-  if (known && !known.isWhole && !isBrought) throw new Refusal(409, SENT_BEFORE);
+  const broughtBy = known?.brought && known.copyId;
+  if (known && !known.isWhole && !broughtBy) throw new Refusal(409, SENT_BEFORE);
   const { lastChange } = known ?? sent;
-  const basis = { isBrought, lastChange, isOutdated: isBrought || isBefore({ lastChange }, form.content) };
+  const isOutdated = broughtBy !== undefined || isBefore({ lastChange }, form.content);
+  const basis = { broughtBy, lastChange, isOutdated };
   return receiveEdit(writer, form, sent, { basis, device, tags: known?.tags, repeats });
 }
 

@@ -516,9 +516,10 @@ test("what a colleague has added to a new document stays, however often its answ
   const { lastChange } = (await create(inspector, { ...local, ...saying("more"), sentAt: 3 })).json;
   await add("remark");
   const edited = { ...local, ...saying("typed meanwhile"), templateId: inspectionId, lastChange, sentAt: 4 };
-  expect((await inspector.put(path, edited)).status).toBe(409);
+  expect((await inspector.put(path, edited)).status).toBe(200);
   const added = ["place", "remark"].map((k) => ({ k, v: "added" }));
-  expect((await admin.get(path)).json.data).toEqual(expect.arrayContaining(added));
+  const all = [...edited.data, ...added];
+  expect((await admin.get(path)).json.data).toEqual(expect.arrayContaining(all));
 });
 
 test("in lists, a document has the photo of its first row, and not only what is drawn on it, for all who may see that", async () => {

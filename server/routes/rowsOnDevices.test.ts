@@ -84,9 +84,7 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
         expect([...present].sort(), log.join("\n")).toEqual([...(expected ?? [])].sort());
         device.taken.before = own; // as if the answer had been lost
       } else {
-        const isAgain = json.message?.startsWith("You have sent this copy before");
-        expect(status, log.join("\n")).toBe(409);
-        if (!isAgain) expect(expected, log.join("\n")).toBeUndefined();
+        expect([status, expected], log.join("\n")).toEqual([409, undefined]);
       }
       if (status !== 200 || random(4)) {
         opened.controller.release();

@@ -103,8 +103,7 @@ test.each(Array.from({ length: 12 }, (_, round) => round + 1))(
         continue;
       }
       if (status === 409) {
-        const isAgain = json.message?.startsWith("You have sent this copy before");
-        expect(isAgain || mustBeRefused(copy, present), told).toBe(true);
+        expect(mustBeRefused(copy, present), told).toBe(true);
         device.copy = undefined;
         continue;
       }
