@@ -113,10 +113,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   protected override toJson(form: Form): string {
     const { formId, arrivals } = form;
     if (!arrivals?.some(({ brought }) => brought)) return this.longData.toJson(form);
-    const stored = arrivals.map(({ brought: content, ...arrival }) => {
+    const packed = arrivals.map(({ brought: content, ...arrival }) => {
       return content ? { ...arrival, brought: this.longData.toJson({ formId, content }) } : arrival;
     });
-    return this.longData.toJson({ ...form, arrivals: stored } as unknown as Form);
+    const stored = { ...form, arrivals: packed };
+    return this.longData.toJson(stored);
   }
 
   protected override fromJson(json: string): Form {

@@ -88,10 +88,10 @@ export class DocumentData {
 
   /** The keys of all files, or attachments, that the document has; nothing for values. */
   #keysOfMedia(type: string | undefined): string[] | undefined {
-    const { files, attachments = [] } = this.content;
-    if (type === "file") return files.map(({ key }) => key);
+    // Whoever reads a value doesn't follow the files: they aren't looked at.
+    if (type === "file") return this.content.files.map(({ key }) => key);
     if (type !== "attachment") return undefined;
-    return attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
+    return (this.content.attachments ?? []).flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
   }
 
   /** Tests the keys of files and attachments, deleted ones included: their rows still count. */

@@ -39,12 +39,12 @@ export function unnamedButton(component: PageComponent, label: string): DataEntr
 export function chosenLabels(
   pages: readonly PageComponent[] = [],
 ): (key: string, stored: unknown) => string | undefined {
-  const groups = componentsByKey(pages, radioButtons);
-  return (key, stored) => {
-    const group = groups.get(key);
-    const chosen = group && radioButtons(group)?.findLast(({ name }) => name === stored);
-    return chosen && plainText(chosen.label);
-  };
+  const labelsOf = (group: PageComponent) =>
+    new Map(radioButtons(group)?.map(({ name, label }) => [name, plainText(label)]));
+  const labels = new Map(
+    Array.from(componentsByKey(pages, radioButtons), ([key, group]) => [key, labelsOf(group)]),
+  );
+  return (key, stored) => labels.get(key)?.get(stored);
 }
 
 export function nameOfButton({ keyName, inputValue }: { keyName?: unknown; inputValue?: unknown }): unknown {
