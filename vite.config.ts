@@ -14,7 +14,7 @@ export default defineConfig({
     react(),
     keepCompiledCode(),
     declarePolicy(),
-    refuseStaticBlocks(),
+    refuseNewSyntax(),
     iconFont(),
     standIns(),
     compressAssets(),
@@ -48,6 +48,7 @@ export default defineConfig({
         // 3D models, maps and reports come from a server, so that nobody needs their viewers without one.
         globIgnores: ["settings.js", "assets/model-viewer-*.js", "resources/libs/**"],
         maximumFileSizeToCacheInBytes: 20_000_000,
+        buildPlugins: { vite: [refuseNewSyntax()] },
       },
     }),
   ],
@@ -84,14 +85,19 @@ function declarePolicy(): Plugin {
   };
 }
 
-/** Fails the build when our code or a library uses the one piece of ES2022 that the oldest browsers can't parse. */
-function refuseStaticBlocks(): Plugin {
+/** What the oldest browsers can't parse of the syntax that the build leaves as it is. One such place, and nothing starts. */
+const TOO_NEW = { "a class static block": /[;{}]\s*static\s*\{/, "a lookbehind in a pattern": /\(\?<[=!]/ };
+
+/** Fails the build when our code or a library uses what Safari 15 can't parse. Comments are gone by then. */
+function refuseNewSyntax(): Plugin {
   return {
-    name: "refuse-static-blocks",
+    name: "refuse-new-syntax",
     generateBundle(_options, bundle) {
       for (const file of Object.values(bundle)) {
-        if (file.type === "chunk" && /[;{}]\s*static\s*\{/.test(file.code))
-          this.error(`${file.fileName} has a class static block, which Safari 15 can't run.`);
+        for (const [name, syntax] of Object.entries(TOO_NEW)) {
+          if (file.type === "chunk" && syntax.test(file.code))
+            this.error(`${file.fileName} has ${name}, which Safari 15 can't parse.`);
+        }
       }
     },
   };

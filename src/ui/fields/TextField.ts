@@ -93,7 +93,9 @@ export class TextField extends settings(textSettings, BaseField) {
   /** As an input shows it, and hands it back: line breaks are plain; in a single line, blanks part what they parted. */
   protected override valueToRaw(value: unknown): string {
     const text = shownText(value);
-    return this.multiline ? text.replace(/\r\n?/g, "\n") : inOneLine(text.replace(/(?<![\r\n])[\r\n]+$/, ""));
+    return this.multiline
+      ? text.replace(/\r\n?/g, "\n")
+      : inOneLine(text.replace(/(^|[^\r\n])[\r\n]+$/, "$1"));
   }
 
   #withoutBlanks(text: string): string {
