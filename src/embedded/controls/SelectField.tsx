@@ -59,7 +59,6 @@ export function useListOf<Value>(options: readonly Option<Value>[], noOptionsTex
     valueField: "value",
     displayField: "label",
     forceSelection: true,
-    selectOnTab: false,
     itemFilter: isOffered,
     drawItem: contentOf,
     noItemsText: noOptionsText ?? t("fields.no-options"),
