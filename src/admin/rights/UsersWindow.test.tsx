@@ -12,14 +12,14 @@ const ann = {
   userId: "5f3a",
   email: "ann@x.example",
   name: "Ånn <b>",
-  roles: ["Admin"],
+  roles: ["UserAdmin"],
   userRoleIds: ["r1", "r2"],
   edit: "Permit",
 };
 const users = [
   ann,
   { userId: "b", email: "bo@x.example", name: "Bo" },
-  { userId: "c", email: "cy@x.example", name: "Cy" },
+  { userId: "c", email: "cy@x.example", name: "Cy", roles: ["Admin"], view: "Own" },
 ];
 const lists = {
   "users/": users,
@@ -56,6 +56,7 @@ test("a row shows what the roles give and what is the user's own, and follows a 
   const { writes } = await open();
   await expect.element(cell(1, "view")).toHaveTextContent("Own & Ownerless");
   expect(cell(1, "edit").element().querySelector(".own-right")?.textContent).toBe("Assigned");
+  for (const right of ["view", "delete"]) await expect.element(cell(3, right)).toHaveTextContent("All"); // a Global Admin
   await openRoles();
   await cell(1, "view").click();
   await page.getByRole("option", { name: "Assigned" }).click();

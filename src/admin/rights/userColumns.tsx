@@ -82,6 +82,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
         help: `${rightDetails[right].help}.\nPriority over rights given in user roles.`,
         width: right === "create" ? 80 : 94,
         cellWrap: true,
+        cellTip: (_, user) => (isUnrestricted(user) ? "A Global Admin has all rights." : undefined),
         render: (_, user) => drawRight(user, right),
       }),
     ),
@@ -112,6 +113,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
 }
 
 function drawRight(user: ManageUser, right: Right): ReactNode {
+  if (isUnrestricted(user)) return <i className="grid-blank">All</i>;
   const own = labelOf(user[right]);
   if (!own) return <i className="grid-blank">{inheritedBy(user).levels.get(right)}</i>;
   return user.userRoleIds.length ? <b className="own-right">{own}</b> : own;
@@ -119,6 +121,7 @@ function drawRight(user: ManageUser, right: Right): ReactNode {
 
 /** Without dividers of their own, users go as far as their levels and other roles let them. */
 function drawDividers(user: ManageUser): ReactNode {
+  if (isUnrestricted(user)) return "";
   const [inherited, own] = [inheritedBy(user).dividers, user.divs].map((divs) =>
     dividerNames.namesOf(divs).join(", "),
   );
@@ -129,6 +132,11 @@ function drawDividers(user: ManageUser): ReactNode {
       {inherited}, <b className="own-right">{own}</b>
     </>
   );
+}
+
+/** Neither levels nor dividers hold a Global Admin back. */
+function isUnrestricted({ roles }: ManageUser): boolean {
+  return roles.includes("Admin");
 }
 
 interface Inherited {
