@@ -324,10 +324,11 @@ test.each([
   }
 });
 
-test("only where a document is filled in, an empty time begins with the present one", () => {
+test("only where a document is filled in, an empty time takes the present one from a click", () => {
   const times = (["enabled", "design"] as const).map((mode) => {
     const field = openTestForm([{ xtype: "timefield", key: "time" }], { mode }).find<BaseField>("time");
     field.enter();
+    field.takeProposal();
     return field.value;
   });
   expect(times).toEqual([expect.stringMatching(/^\d\d:\d\d$/), null]);

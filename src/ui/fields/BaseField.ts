@@ -233,6 +233,9 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.focus();
   }
 
+  /** The user accepts what the empty field proposes, if it does. */
+  takeProposal(): void {}
+
   /** What is wrong with the field now, whether it is shown or not. */
   getErrors(): string[] {
     const errors = this.findErrors();
@@ -301,7 +304,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.leave();
   }
 
-  /** Gives the field a value that the user has yet to accept or to replace. */
+  /** Gives the field a value that the user hasn't chosen, and may still correct. */
   protected propose(value: unknown): void {
     this.setValue(value);
     this.#isEntered = false;

@@ -73,6 +73,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.#selectOnlyItem(true);
   }
 
+  /** What an empty field shows. */
+  get placeholder(): string | undefined {
+    return this.isTypedInCell || (this.isLookup && this.isReadOnly) ? undefined : this.emptyText;
+  }
+
   /** All items, before any filter. */
   get allItems(): readonly ListItem[] {
     return this.store ? (this.store.shown ?? this.store.records) : this.items;

@@ -112,30 +112,36 @@ test("a month's six weeks carry their ISO numbers", () => {
   ]);
 });
 
-test("an empty time can start with the present one, a filled one keeps its own", () => {
+test("an empty time proposes the present one until somebody takes it, a filled one keeps its own", () => {
   const field = create("timefield", { format: "g:i a", proposesNow: true });
   field.enter();
+  expect([field.placeholder, field.value]).toEqual(["5:20 pm", null]);
+  field.press();
   expect([field.value, field.text]).toEqual(["17:20", "5:20 pm"]);
   field.enterText("9.05");
   field.leave();
   field.enter();
+  field.press();
   expect(field.value).toBe("09:05");
+  field.enterText(""); // and means it
+  field.press();
+  field.leave();
+  expect(field.value).toBe(null);
 });
 
 test.each([
-  ["nobody asks for a proposal", {}, null],
-  ["it is locked", { proposesNow: true, readOnly: true }, null],
-  ["the present time is refused", { proposesNow: true, maxValue: "17:19" }, null],
-  ["a text that was refused stands there", { proposesNow: true, typedText: "9h40" }, null],
-  [
-    "a value would lock it, and this one is only proposed",
-    { proposesNow: true, lockOnChange: true },
-    "17:20",
-  ],
-])("an empty time that is only looked at: %s", (_, settings, value) => {
-  const field = create("timefield", settings);
+  ["is passed", {}, "Tab", null],
+  ["takes Enter", {}, "Enter", "17:20"],
+  ["proposes nothing", { proposesNow: false }, "Enter", null],
+  ["is locked", { readOnly: true }, "Enter", null],
+  ["refuses the present time", { maxValue: "17:19" }, "Enter", null],
+  ["holds a text that was refused", { typedText: "9h40" }, "Enter", null],
+  ["would be locked by what was chosen", { lockOnChange: true }, "Enter", "17:20"],
+])("an empty time that %s", (_, settings, key, value) => {
+  const field = create("timefield", { proposesNow: true, ...settings });
   const { isReadOnly } = field;
   field.enter();
+  field.keyDown({ key } as KeyboardEvent);
   field.leave();
   expect([field.value, field.isReadOnly]).toEqual([value, isReadOnly]);
 });

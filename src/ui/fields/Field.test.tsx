@@ -81,8 +81,10 @@ test.each([
   await expect.element(input).toHaveValue(shown);
 });
 
-test("an empty time begins with the present one, which gives way to what is typed", async () => {
+test("a click into an empty time enters the present one, which gives way to what is typed", async () => {
   draw(<Field type="timefield" label="Start" proposesNow />);
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByPlaceholder(":")).toHaveValue("");
   await page.getByLabelText("Start").click();
   await expect.element(page.getByLabelText("Start")).toHaveValue(expect.stringMatching(/^\d\d:\d\d$/));
   await userEvent.keyboard("0930{Tab}");

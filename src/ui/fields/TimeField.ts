@@ -13,7 +13,7 @@ const timeSettings = {
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
   increment: 15,
-  /** An empty field starts with the present time, if that is within its limits. */
+  /** An empty field proposes the present time, if that is within its limits. */
   proposesNow: false,
   /** "2:30" must not find "12:30". */
   anyMatch: false,
@@ -22,12 +22,36 @@ const timeSettings = {
 
 /** A time of day. Its value is a text such as "09:30", or null. */
 export class TimeField extends settings(timeSettings, ComboBox) {
-  override enter(): void {
-    super.enter();
+  /** The present time, which an empty field shows while it has the focus. It is stored once somebody takes it. */
+  get proposal(): string | undefined {
+    const isFree = this.typedText === undefined; // what was refused is still to be corrected
+    const isWanted = this.proposesNow && isFree && this.isEmpty && !this.isReadOnly && !this.isDisabled;
     const now = formatDate(new Date(clock.now()), STORED_TIME);
-    const isWanted = this.proposesNow && this.isEmpty && !this.isReadOnly && !this.isDisabled;
-    const isFree = isWanted && this.typedText === undefined; // what was refused is still to be corrected
-    if (isFree && !this.#limitError(now)) this.propose(now);
+    return isWanted && !this.#limitError(now) ? now : undefined;
+  }
+
+  override get placeholder(): string | undefined {
+    return (this.hasFocus && this.textOf(this.proposal)) || super.placeholder;
+  }
+
+  /** What is typed next takes its place. */
+  override takeProposal(): void {
+    const { proposal, inputElement } = this;
+    if (!proposal) return;
+    this.propose(proposal);
+    if (!inputElement) return;
+    inputElement.value = this.text;
+    inputElement.select();
+  }
+
+  override press(): void {
+    this.takeProposal();
+    super.press();
+  }
+
+  override keyDown(event: KeyboardEvent): boolean {
+    if (event.key === "Enter" && !this.isExpanded) this.takeProposal();
+    return super.keyDown(event);
   }
 
   override get allItems(): readonly ListItem[] {
@@ -38,7 +62,8 @@ export class TimeField extends settings(timeSettings, ComboBox) {
 
   /** A time between two of the list opens it at the next one. */
   isStart(item: ListItem): boolean {
-    return typeof this.value === "string" && (this.itemValue(item) as string) >= this.value;
+    const time = this.value ?? this.proposal;
+    return typeof time === "string" && (this.itemValue(item) as string) >= time;
   }
 
   override itemValue(item: ListItem): unknown {

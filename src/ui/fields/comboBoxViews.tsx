@@ -103,14 +103,14 @@ function TagView({ field, value, place }: { field: TagField; value: unknown; pla
 
 /** What tells a screen reader that an input has a list, and which line the keyboard is at. */
 function listInputProps(field: ComboBox) {
-  const { isExpanded, list, isLookup, isTypedInCell } = field;
+  const { isExpanded, list } = field;
   const index = isExpanded && list ? list.highlightedIndex : -1;
   return {
     role: "combobox",
     "aria-expanded": isExpanded,
     "aria-controls": isExpanded ? `${field.id}-list` : undefined,
     "aria-activedescendant": index < 0 ? undefined : `${field.id}-${index}`,
-    placeholder: isTypedInCell || (isLookup && field.isReadOnly) ? undefined : field.emptyText,
+    placeholder: field.placeholder,
     onClick: () => field.press(),
   };
 }
