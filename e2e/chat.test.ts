@@ -30,14 +30,14 @@ async function openChat(page: Page, channel?: string): Promise<Page> {
   return page;
 }
 
-/** Presses Enter as long as the message stands in its box. */
-function sendUntilSent(page: Page): Promise<void> {
+/** Presses Enter, as long as that is needed, on a message that came back into its box. */
+function sendUntilSent(page: Page, text: string): Promise<void> {
   return expect
     .poll(async () => {
       await messageBox(page).press("Enter");
-      return messageBox(page).inputValue();
+      return bubble(page, text).count();
     })
-    .toBe("");
+    .toBe(1);
 }
 
 test("one creates a channel and writes; the other, on a phone, sees it at once and answers", async () => {
@@ -108,7 +108,7 @@ test("what is written while the server is away, or whose answer is lost, arrives
   await vexo.startAgain();
 
   await vexo.order({ method: "POST", path: "chat/channels/*/messages", drop: "answer" });
-  await sendUntilSent(ingrid);
+  await sendUntilSent(ingrid, "Thursday is fine.");
   await bubble(lan, "Thursday is fine.").waitFor({ timeout: 50_000 }); // the hub takes its time to come back
   await ingrid.reload();
   await openChat(ingrid, "Lan Pham");
@@ -123,9 +123,7 @@ test("who is signed out while writing finds the message after signing in again, 
   await device.clearCookies();
   await messageBox(page).press("Enter"); // or the read marker finds the session over, a moment before
   await enterCredentials(page, "admin@vexo.example");
-  await sendUntilSent(page);
-  await bubble(page, "Please look at line 4, too.").waitFor();
-  await expect.poll(() => bubble(page, "Please look at line 4, too.").count()).toBe(1);
+  await sendUntilSent(page, "Please look at line 4, too.");
 });
 
 test("another company has its own channels, ready to use, and nothing else", async () => {

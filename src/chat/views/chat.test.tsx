@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { Account } from "../../core/session/Account";
 import { painted } from "../../ui/painted";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
@@ -118,6 +119,39 @@ test("a text that was not stored stays in the box, and goes again as the same me
   await userEvent.keyboard("more");
   expect(box.element().getBoundingClientRect().height).toBe(180);
   await expect.element(bubble("Stored")).toBeInViewport({ ratio: 0.9 });
+});
+
+test("what is written while a message is on its way is the next one, and stays with it when it can't be sent", async () => {
+  const { replies, sent } = await openChat();
+  await expect.element(box).toHaveFocus();
+  const path = "chat/channels/c/messages";
+  const holdLine = () => {
+    let release = () => {};
+    const held = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    vi.mocked(Account.ensureLogin).mockReturnValue(held as never);
+    return release;
+  };
+  const texts = () => sent.flatMap((each) => (each.method === "POST" && each.path === path ? each.body : []));
+
+  replies[path] = { body: { message: message(41, { userId: "me" }), user: me } };
+  const release = holdLine();
+  await userEvent.keyboard("One{Enter}Two{Enter}Thr");
+  await expect.element(box).toHaveValue("Thr");
+  release();
+  await expect.poll(texts).toMatchObject([{ body: "One" }, { body: "Two" }]);
+  await userEvent.keyboard("ee");
+  await expect.element(box).toHaveValue("Three");
+
+  replies[path] = { status: 503 };
+  const fail = holdLine();
+  await userEvent.keyboard("{Enter}Four");
+  await expect.element(box).toHaveValue("Four");
+  fail();
+  await expect.element(box).toHaveValue("Three\nFour");
+  const copies = new Set(texts().map((each) => (each as OutgoingMessage).copyId));
+  expect(copies.size).toBe(3);
 });
 
 test("whoever may write no longer reads that the message wasn't sent, and keeps the text", async () => {

@@ -1,4 +1,4 @@
-import { action, computed, observable, reaction } from "mobx";
+import { action, computed, observable, observableRef, reaction } from "mobx";
 import { clock } from "../../../base/dates/clock";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { canReadMessages, canSendMessages, MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
@@ -35,17 +35,18 @@ export class Conversation extends ViewController<ConversationInputs> {
   readonly chat = this.frame.chat;
   readonly list = new MessageList(this.userChannel, this.chat, this.ended);
   override readonly model = { unjoinChannel: leaveAction(this) };
-  /** The text stays until the server has stored the message. */
+  /** A text stays here until the server has stored it as a message. */
   readonly draft = Draft.of(this.membership);
-  @observable accessor sendingMessage = false;
+  /** The texts at the start of the draft that are under way. They are sent one after the other. */
+  @observableRef accessor outgoing: readonly string[] = [];
   @observable accessor sendFailed = false;
 
   constructor(inputs: ConversationInputs, parent: AnyController) {
     super(inputs, parent);
     this.chat.messageApi.showAtOnce(this.userChannel.channelId, this.ended);
     reaction(
-      () => !this.sendingMessage && this.#hasArrived,
-      (hasArrived) => hasArrived && this.#endSending(true),
+      () => (this.outgoing.length ? undefined : this.#arrived),
+      (arrived) => arrived && this.#endSending(arrived),
       { signal: this.ended, fireImmediately: true },
     );
   }
@@ -66,8 +67,13 @@ export class Conversation extends ViewController<ConversationInputs> {
     return this.isMember && this.look.hasParticipants && canSendMessages(this.userChannel.permission);
   }
 
+  /** What stands in the box. */
+  @computed get text(): string {
+    return this.draft.body.slice(this.outgoing.reduce((length, sent) => length + sent.length + 1, 0));
+  }
+
   @computed get isTooLong(): boolean {
-    return this.draft.body.trim().length > MOST_MESSAGE_LENGTH;
+    return this.text.trim().length > MOST_MESSAGE_LENGTH;
   }
 
   @computed get loadState(): "loading" | "failed" | "loaded" {
@@ -100,32 +106,40 @@ export class Conversation extends ViewController<ConversationInputs> {
   reload = (): Promise<void> =>
     this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
 
-  type = (body: string) => this.draft.keep(body).catch(reportFailure);
+  type = (text: string) =>
+    this.draft.keep([...this.outgoing, text].filter(Boolean).join("\n")).catch(reportFailure);
 
   async send(): Promise<void> {
-    const { draft, userChannel } = this;
-    const body = draft.body.trim();
-    if (!body || this.isTooLong || !this.mayWrite || this.sendingMessage) return;
-    draft.keepAsSent(body).catch(reportFailure);
-    this.sendingMessage = true;
-    const { channelId } = userChannel;
-    const { copyId, sentAt } = draft;
+    const text = this.text.trim();
+    if (!text || this.isTooLong || !this.mayWrite) return;
+    void this.type(text);
+    this.outgoing = [...this.outgoing, text];
+    if (this.outgoing.length === 1) while (this.outgoing.length) await this.#sendFirst();
+  }
+
+  async #sendFirst(): Promise<void> {
+    const [body] = this.outgoing;
+    this.draft.noteAttempt().catch(reportFailure);
+    const { copyId, sentAt } = this.draft;
+    const { channelId } = this.userChannel;
     const message = new Message({ channelId, body, copyId, sentAt, createdAt: new Date(clock.now()) });
     await this.chat.messageApi.sendChatMessage(message);
-    this.#endSending(Boolean(message.messageId));
+    this.#endSending(message.messageId ? body : undefined);
   }
 
+  /** Without a stored text, all that was under way is back in the box, before what was typed since. */
   @action
-  #endSending(isStored: boolean): void {
-    this.sendingMessage = false;
-    this.sendFailed = !isStored;
-    if (isStored) this.draft.forget().catch(reportFailure);
+  #endSending(stored: string | undefined): void {
+    this.outgoing = stored ? this.outgoing.slice(1) : [];
+    this.sendFailed = !stored;
+    if (stored) this.draft.forget(stored).catch(reportFailure);
   }
 
-  /** Whether the draft is among the messages by now: only the answer got lost. */
-  get #hasArrived(): boolean {
-    const { copyId, body } = this.draft;
-    return Boolean(copyId) && this.list.messages.some((each) => each.copyId === copyId && each.body === body);
+  /** The text of the draft that is among the messages by now: only the answer got lost. */
+  get #arrived(): string | undefined {
+    const { draft, list } = this;
+    const isIn = ({ copyId, body }: Message) => copyId === draft.copyId && draft.startsWith(body);
+    return draft.copyId && list.messages.find(isIn)?.body;
   }
 
   // Apart from the rest of the record, which changes with every message.

@@ -32,19 +32,28 @@ export class Draft extends record(
   }
 
   /** To be called before each attempt to send it. */
-  keepAsSent(body: string): Promise<void> {
+  noteAttempt(): Promise<void> {
     this.set({
       copyId: this.copyId ?? crypto.randomUUID(),
       sentAt: Math.max(clock.now(), this.sentAt + 1),
     });
-    return this.keep(body);
+    return this.keep(this.body);
   }
 
-  /** Another text may have been begun while this one was sent, in the next window or in another tab: that one stays. */
-  async forget(): Promise<void> {
+  /** Whether a message is all of it, or what comes before another line. */
+  startsWith(message: string): boolean {
+    return `${this.body}\n`.startsWith(`${message}\n`);
+  }
+
+  /**
+   * Lets go of what was stored as a message. What was begun while that was sent stays, also in the next window or in
+   * another tab.
+   */
+  async forget(message = this.body): Promise<void> {
     const isLatest = storage.find(this.draftId)?.body === this.body;
-    this.set({ body: "", copyId: undefined });
-    if (isLatest) await storage.erase(this);
+    const rest = this.startsWith(message) ? this.body.slice(message.length + 1) : this.body;
+    this.set({ body: rest, copyId: undefined });
+    if (isLatest) await (rest ? storage.update(this) : storage.erase(this));
   }
 }
 

@@ -13,14 +13,12 @@ const MOST_HEIGHT = 180;
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const { draft, mayWrite, isTooLong, sendingMessage, sendFailed, isVisible, loadState, frame } =
-    conversation;
-  const { body } = draft;
+  const { text, outgoing, mayWrite, isTooLong, sendFailed, isVisible, loadState, frame } = conversation;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
   useLayoutEffect(() => {
     if (box.current) fitHeight(box.current);
-  }, [body]);
+  }, [text, outgoing]);
 
   // A phone that is turned draws another box: what is typed next goes on from there.
   useLayoutEffect(() => {
@@ -28,8 +26,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
     box.current?.setSelectionRange(end, end);
   }, []);
 
-  const takesFocus =
-    mayWrite && isVisible && !sendingMessage && loadState !== "loading" && frame.isReadyChatView;
+  const takesFocus = mayWrite && isVisible && loadState !== "loading" && frame.isReadyChatView;
   useEffect(() => {
     // A frame later, a mask that has just gone has given the focus back.
     const request = requestAnimationFrame(() => {
@@ -57,11 +54,9 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
         ref={box}
         rows={1}
         aria-label="Your message"
-        placeholder="Your message..."
-        value={body}
+        placeholder={outgoing.join("\n") || "Your message..."}
+        value={text}
         disabled={!mayWrite}
-        // Disabled, it would lose the focus, and a phone its keyboard.
-        readOnly={sendingMessage}
         onChange={({ target }) => conversation.type(target.value)}
         onKeyDown={onKeyDown}
       />
@@ -69,7 +64,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
         glyph="paper-plane"
         label="Send"
         color="primary"
-        disabled={!mayWrite || isTooLong || sendingMessage || !body}
+        disabled={!mayWrite || isTooLong || !text}
         onClick={() => conversation.send()}
       />
     </div>
