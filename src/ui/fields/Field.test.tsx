@@ -133,6 +133,15 @@ test("a button that is pressed gets the click, though the field that this leaves
   expect(press.mock.calls).toEqual([["Bob"]]);
 });
 
+test("the last of several answers that are pressed holds", async () => {
+  const items = ["Passed", "Failed"].map((boxLabel) => ({ boxLabel, keyName: boxLabel }));
+  draw(<Field type="radiogroup" fieldLabel="Result" items={items} />);
+  for (const name of ["Passed", "Failed", "Passed"]) {
+    await page.getByRole("radio", { name }).click();
+    await expect.element(page.getByRole("radio", { name })).toBeChecked();
+  }
+});
+
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
   const model = new Model();
