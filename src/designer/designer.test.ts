@@ -188,6 +188,28 @@ test("what goes by an answer follows the name that its radio button gets", () =>
   });
 });
 
+test("the answer of a new radio button is its label, by which rules ask for it; older buttons go on having none", () => {
+  const group = {
+    xtype: "radiogroup",
+    key: "result",
+    shallow: true,
+    items: [{ xtype: "radio", key: "old" }],
+  };
+  const { editor, properties, template, node, select, items } = openDesigner([pageOf([group])], {
+    conditionalStyles: [{ rule: "{result} == 'Not OK'", fields: ["a"], style: {}, config: {} }],
+  });
+  const answers = () => items()[0].items?.map(({ inputValue }) => inputValue);
+  for (const label of ["OK", "<b>Not OK</b>", "OK"]) {
+    drop(editor, tool(editor, "radio"), node("_result"));
+    properties.setProperty("boxLabel", label);
+  }
+  expect(answers()).toEqual([undefined, "OK", "Not OK", items()[0].items?.[3].key]);
+  select(items()[0].items![2].itemId!);
+  properties.setProperty("boxLabel", "Bad");
+  expect(answers()?.[2]).toBe("Bad");
+  expect(template.conditionalStyles[0].rule).toBe("{result} == 'Bad'");
+});
+
 test.each([
   [
     "exchange their names",
@@ -626,17 +648,38 @@ test.each([
   ["a text for a number", { xtype: "textfield" }, "numberfield", true],
   ["buttons for a list", { xtype: "radiogroup", items: [{ xtype: "radio", key: "b" }] }, "combo", true],
   [
-    "named buttons for a list",
+    "buttons that may have got their names later for a list",
     { xtype: "radiogroup", items: [{ xtype: "radio", key: "b", keyName: "Yes" }] },
     "combo",
+    true,
+  ],
+  [
+    "buttons that have always been answers for a list",
+    { xtype: "radiogroup", items: [{ xtype: "radio", key: "b", inputValue: "Yes" }] },
+    "combo",
+    false,
+  ],
+  ["a list for a text", { xtype: "combo" }, "textfield", false],
+  ["a list with short values for a text", { xtype: "combo", itemId: "_short" }, "textfield", true],
+  [
+    "a list with short values for several choices",
+    { xtype: "combo", itemId: "_short" },
+    "vexo-tagfield",
     false,
   ],
   ["a photo for a label, which is refused", { xtype: "photofield" }, "label", false],
 ])("who changes %s is asked where documents lose a value from sight", async (_, field, xtype, isAsked) => {
-  const { editor, select, items, questions } = openDesigner([pageOf([{ ...field, key: "a" }])]);
+  Lists.loadData([{ listId: "suppliers", valueField: true }]);
+  onTestFinished(() => Lists.reset());
+  const { editor, select, items, questions } = openDesigner(
+    [pageOf([{ itemId: "_a", ...field, key: "a" }])],
+    {
+      lists: [{ key: "_short", listId: "suppliers", type: "user" }],
+    },
+  );
   const before = items();
   questions.mockResolvedValueOnce(false);
-  select("_a");
+  select(before[0].itemId!);
   await editor.switchComponents(xtype);
   expect(questions).toHaveBeenCalledTimes(Number(isAsked));
   if (isAsked) expect(items()).toEqual(before);

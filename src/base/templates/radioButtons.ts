@@ -47,6 +47,20 @@ export function chosenLabels(
   return (key, stored) => labels.get(key)?.get(stored);
 }
 
+/**
+ * Has a group store what its chosen button is labelled: rules, searches and files ask for what people read. A button whose
+ * label doesn't tell it from the others is known by its key. One without `inputValue` is from before: documents have nothing
+ * for it, unless it has a name.
+ */
+export function answerByLabels(buttons: readonly PageComponent[]): void {
+  const taken = new Set<unknown>(buttons.map(({ keyName }) => keyName));
+  for (const button of buttons.filter(({ inputValue }) => inputValue)) {
+    const label = plainText(button.boxLabel || button.fieldLabel).trim();
+    button.inputValue = label && !taken.has(label) ? label : button.key;
+    taken.add(button.inputValue);
+  }
+}
+
 export function nameOfButton({ keyName, inputValue }: { keyName?: unknown; inputValue?: unknown }): unknown {
   return keyName ?? (inputValue === true ? undefined : inputValue);
 }

@@ -133,14 +133,17 @@ export class FormEditorNode
     return true;
   }
 
-  /** Whether some of what documents hold for this component, or within it, isn't seen once it is of another type. */
-  hidesValuesAs(xtype: string): boolean {
+  /**
+   * Whether some of what documents hold for this component, or within it, isn't seen once it is of another type.
+   * @param hasNames documents hold a name beside the value, which only lists show
+   */
+  hidesValuesAs(xtype: string, hasNames: boolean): boolean {
     if (this.#objectionTo(xtype)) return false;
-    // A radio group has the names of its chosen buttons.
-    const isNeeded = ({ hasKey, keyName, xtype: child }: FormEditorNode) =>
-      hasKey && !(child === "radio" && keyName);
-    const losesChildren = componentCatalog.get(xtype)?.leaf && this.children.some(isNeeded);
-    return losesChildren || !findsValuesOf(this.xtype, xtype);
+    const { leaf, configs = {} } = componentCatalog.get(xtype) ?? {};
+    // A radio group has the answers of these buttons itself, in each document. Others may have got their names later.
+    const isNeeded = ({ hasKey, configs: { inputValue } }: FormEditorNode) => hasKey && !inputValue;
+    const losesChildren = leaf && this.children.some(isNeeded);
+    return losesChildren || (hasNames && !("list" in configs)) || !findsValuesOf(this.xtype, xtype);
   }
 
   /** Whether what documents hold for it, or within it, isn't seen once it lies in another component. */

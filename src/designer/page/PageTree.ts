@@ -5,6 +5,7 @@ import { withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
+import { List } from "../../data/lists/List";
 import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
 import { type Configs, componentCatalog } from "../catalog/componentCatalog";
@@ -72,7 +73,7 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
         kept.files.filter(isOfCopied).map((file) => ({ ...file, key: made.itemId ?? "" })),
       );
       if (keepIdentity) this.#add("lists", kept.lists.filter(isOfCopied));
-      const configs = keepIdentity ? each.configs : withoutLists(each.configs);
+      const configs = keepIdentity ? each.configs : configsOfNew(each, made);
       return { ...made, configs, items: each.items.map(copy) };
     };
     return this.batch(() => {
@@ -92,6 +93,13 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
       );
       if (configs !== node.configs) node.configure(configs);
     }
+  }
+
+  /** Whether documents hold short values for the items of a component's list, and their names beside them. */
+  hasShortValues({ itemId, configs }: FormEditorNode): boolean {
+    const list = this.template.getListByComponentItemId(itemId);
+    const isShort = list instanceof List && list.valueField;
+    return isShort || Boolean(configs.dataListV || configs.editor_dataListV);
   }
 
   /** Lets go of the lists that components bring from their former type, and that the one they have now can't offer. */
@@ -152,9 +160,14 @@ function listProperty({ property }: ListBinding): string {
   return property ? `${property}List` : "list";
 }
 
-function withoutLists(configs: Configs): Configs {
+/** It has no list yet. That a radio button has an `inputValue` says that its group stores an answer for it. */
+function configsOfNew({ configs }: NodeData, { xtype, ownKey }: NodeData): Configs {
   const lists = ["list", "mpList"].filter((name) => configs[name]);
-  return { ...configs, ...Object.fromEntries(lists.map((name) => [name, null])) };
+  return {
+    ...configs,
+    ...Object.fromEntries(lists.map((name) => [name, null])),
+    ...(xtype === "radio" && { inputValue: ownKey }),
+  };
 }
 
 function newIdentity({ xtype, ownKey, unknown }: NodeData, newKey: () => string): Partial<NodeData> {

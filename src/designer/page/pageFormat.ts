@@ -1,5 +1,6 @@
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { answerByLabels } from "../../base/templates/radioButtons";
 import { isEmpty } from "../../base/values/isEmpty";
 import { isObject } from "../../base/values/isObject";
 import type { Template } from "../../data/templates/Template";
@@ -33,6 +34,7 @@ export function serializeNode(node: FormEditorNode, template: Template): PageCom
   }
 
   const children = node.children.map((child) => serializeNode(child, template));
+  if (node.xtype === "radiogroup") answerByLabels(children);
   const docked = children.filter(({ dock }) => dock);
   const others = children.filter(({ dock }) => !dock);
   if (others.length > 0) stored[node.type?.childProperty ?? "items"] = others;

@@ -106,8 +106,11 @@ export class FormEditorController {
     const nodes = this.#selectedOrTell("Selected components first.");
     const typeFor = (node: FormEditorNode) => NodeSelector.selectNodeType(node, xtype);
     const warning =
-      "WARNING: Existing data in uploaded documents will be hidden where the new component can't hold it.";
-    const isHiding = this.#hasDocuments && nodes.some((node) => node.hidesValuesAs(typeFor(node)));
+      "WARNING: Existing data in uploaded documents will be hidden where the new component can't hold it, such as further " +
+      "choices, or the names of items that have short values.";
+    const isShortened = (node: FormEditorNode) => this.designer.tree.hasShortValues(node);
+    const isHiding =
+      this.#hasDocuments && nodes.some((node) => node.hidesValuesAs(typeFor(node), isShortened(node)));
     if (isHiding && !(await UI.confirmWarning("Convert component(s)?", warning))) return;
     const convert = (node: FormEditorNode) => node.switchType(typeFor(node));
     const convertAll = () => {
