@@ -48,7 +48,7 @@ function keepPlaced(block: HTMLElement, subject: Element | undefined): () => voi
     block.style.marginTop = `${freestTop(block.offsetHeight, subject)}px`;
   };
   place();
-  const end = watchBoxes([block], () => rest.start(place, 100));
+  const end = watchBoxes(subject ? [block, subject] : [block], () => rest.start(place, 100));
   return () => {
     end();
     rest.cancel();

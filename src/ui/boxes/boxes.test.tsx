@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { Button } from "../buttons/Button";
 import { button } from "../testing/button";
 import { draw } from "../testing/draw";
 import { UI } from "../UI";
@@ -50,6 +51,17 @@ test("Enter closes a box that only tells something, and no short message covers 
   await expect.poll(topOfMessage).toBeGreaterThan(bottom);
   await userEvent.keyboard("{Enter}");
   await told;
+});
+
+test("a short message leaves the menu free that is opened while it is shown, as that may hold what it names", async () => {
+  const entries = Array.from({ length: 16 }, (_, index) => ({ text: `Entry ${index}` }));
+  draw(<Button menu={entries}>More</Button>);
+  UI.ghostMsg("To return it, choose Entry 4.");
+  await button("More").click();
+  const boxOf = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
+  await expect.element(page.getByRole("menuitem", { name: "Entry 4" })).toBeVisible();
+  await expect.poll(() => boxOf(".ghostmsg").top - boxOf(".menu").bottom).toBeGreaterThan(0);
+  await userEvent.keyboard("{Escape}");
 });
 
 test("what deletes something or gives up unsaved work needs a press on its button", async () => {

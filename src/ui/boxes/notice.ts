@@ -14,7 +14,7 @@ interface Message {
 class Notice {
   @observableRef accessor message: Message | undefined;
   @observable accessor fading = false;
-  /** What was highlighted since the message came: most likely what it speaks of. */
+  /** What was highlighted or opened since the message came: most likely what it speaks of. */
   @observableRef accessor subject: Element | undefined;
   readonly #delay = new Delay();
 

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from "react";
+import { type KeyboardEvent, type RefObject, useContext, useEffect, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
+import { notice } from "../boxes/notice";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import { pageSize } from "../pageSize";
@@ -30,6 +31,11 @@ interface MenuListProps {
 export function MenuList({ entries, at, align, label, className, close, back }: MenuListProps) {
   const list = useRef<HTMLDivElement>(null);
   useAligned(list, at, align);
+
+  // The message may name the entry to choose.
+  useLayoutEffect(() => {
+    if (list.current) notice.keepClearOf(list.current);
+  }, []);
 
   const press = (event: KeyboardEvent) => {
     const isHere = list.current?.contains(event.target as Node);
