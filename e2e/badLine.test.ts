@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
+import type { AnswerOrder } from "../server/routes/orderedAnswers.ts";
 import { TestClient } from "../server/testing/TestClient.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
 

@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { inject } from "vitest";
 import { browserArguments, browserPath } from "../scripts/browser.ts";
+import type { AnswerOrder } from "../server/routes/orderedAnswers.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
-import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
 
 export const PASSWORD = "correct horse";
 

@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync } from "node:fs";
 import { copyFile, link, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { fileNameOf } from "./exports/Export.ts";
-import type { Mail } from "./Server.ts";
+import { fileNameOf } from "./exports/PlannedFile.ts";
+import type { Mail } from "./http/Server.ts";
 import { newId } from "./store/newId.ts";
 import type { Store } from "./store/openStore.ts";
 

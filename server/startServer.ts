@@ -5,24 +5,24 @@ import fastifyMultipart from "@fastify/multipart";
 import fastifyWebsocket from "@fastify/websocket";
 import Fastify from "fastify";
 import { customPageFrame } from "../src/base/page/customPageFrame.ts";
-import { openFileStore } from "./files/openFileStore.ts";
 import { resumeFollowing } from "./forms/followOrigins.ts";
 import { resumeHandingOn } from "./forms/handOn.ts";
 import { removeLostMarks } from "./forms/removeMark.ts";
 import { answerErrors } from "./http/answerErrors.ts";
+import { openFileStore } from "./http/openFileStore.ts";
 import { readJson } from "./http/readJson.ts";
+import type { Server } from "./http/Server.ts";
 import { customPageHeaders, securityHeaders } from "./http/securityHeaders.ts";
 import { serveApplication } from "./http/serveApplication.ts";
 import { openOutbox } from "./openOutbox.ts";
+import { helpTests } from "./routes/helpTests.ts";
 import { serveApi } from "./routes/serveApi.ts";
-import type { Server } from "./Server.ts";
 import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts";
 import { limitInvitations } from "./session/limitInvitations.ts";
 import { configuredDirectory } from "./session/microsoft.ts";
 import { Vault } from "./session/Vault.ts";
 import { explainDamage } from "./store/claimFolder.ts";
 import { openStore, type Store } from "./store/openStore.ts";
-import { helpTests } from "./testing/helpTests.ts";
 import { HoldUps } from "./watch/HoldUps.ts";
 
 /** In bytes, with a request's headers: a list of documents can name thousands. */

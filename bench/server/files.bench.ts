@@ -3,7 +3,7 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openFileStore } from "../../server/files/openFileStore.ts";
+import { openFileStore } from "../../server/http/openFileStore.ts";
 import { openStore } from "../../server/store/openStore.ts";
 import { spawnServer } from "../../server/testing/spawnServer.ts";
 import { TestClient } from "../../server/testing/TestClient.ts";

@@ -1,11 +1,11 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { PartnerNotes, Role, Tenant } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
-import type { PartnerNotes, Role, Tenant } from "../store/records.ts";
-import { settingFor } from "../templates/restrictionFor.ts";
-import { handOnRoles } from "./handedOn.ts";
+import { settingFor } from "../store/restrictionFor.ts";
+import { handOnRoles } from "../templates/handedOn.ts";
 
 interface Offer extends Pick<PartnerNotes, "shortName" | "codeName" | "defaultTemplateMatches"> {
   /** Without the list, a new partner gets all templates that are shared with its category. */

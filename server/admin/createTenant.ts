@@ -1,21 +1,21 @@
 import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { flag, list, some, text, texts } from "../base/schemas.ts";
 import type { ApiRequest } from "../http/Api.ts";
 import { isCorrected } from "../http/onTopOf.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { flag, list, some, text, texts } from "../http/schemas.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { Role, Tenant, User } from "../records/records.ts";
 import { holdersOf } from "../session/accountsNamed.ts";
-import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipOf, partnershipsOf } from "../store/partnerNotes.ts";
-import type { Role, Tenant, User } from "../store/records.ts";
 import { mustBeOpen } from "../templates/syncTargets.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 import { connect } from "./connect.ts";
 import { countryCode } from "./countries.ts";
+import { sendPasswordLink } from "./sendPasswordLink.ts";
 
 /** Any user can create companies, and all of them are held in memory. */
 const line = Type.String({ maxLength: 500 });

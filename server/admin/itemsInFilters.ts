@@ -2,11 +2,11 @@ import { idsIn } from "../../src/base/templates/movedKeys.ts";
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import { itemsOf, type List, type ListItem } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
+import { itemsOf, type List, type ListItem } from "../records/List.ts";
 import type { Store } from "../store/openStore.ts";
 import { changeRelations } from "../templates/changeRelations.ts";
-import { type OthersAt, renameChoicesInFilters, renameInRelation } from "./choicesInFilters.ts";
+import { type OthersAt, renameChoicesInFilters, renameInRelation } from "../templates/choicesInFilters.ts";
 
 /** Whatever goes by an item of a list goes on to do so where the item is called otherwise from now on. */
 export function renameItemsInFilters(store: Store, before: List, list: List): void {

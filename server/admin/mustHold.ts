@@ -1,19 +1,19 @@
 import { isDeepStrictEqual } from "node:util";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
-import { memberKey } from "../chat/Channel.ts";
-import { keysIn } from "../forms/meetsConditions.ts";
-import { RestrictedValues } from "../forms/RestrictedValues.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { memberKey } from "../records/Channel.ts";
+import type { Item } from "../records/Item.ts";
+import type { Level, Right, Role, Tag, User } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import { Caller } from "../session/Caller.ts";
 import { employersOf, tenantsOf } from "../session/profileOf.ts";
 import { rolesOf } from "../session/rolesOf.ts";
-import type { Item } from "../store/Collection.ts";
+import { keysIn } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Level, Right, Role, Tag, User } from "../store/records.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
+import { possibleRestriction, tagCondition } from "../store/restrictionFor.ts";
 import { maySet } from "../templates/authorizedTags.ts";
 import { dividersOf } from "../templates/dividers.ts";
-import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
 
 const rights: Right[] = ["view", "create", "edit", "delete", "permit"];
 

@@ -1,16 +1,17 @@
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
-import { isSame } from "../forms/meetsConditions.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { shortened } from "../base/shortened.ts";
+import type { Owned, Restrictor } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
 import { Collection } from "../store/Collection.ts";
+import { isSame, tagsIn } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Owned, Restrictor } from "../store/records.ts";
-import { restrictionsOf, withRestrictions } from "../templates/restrictionFor.ts";
-import type { AccessRestriction, Template } from "../templates/Template.ts";
+import { restrictionsOf } from "../store/restrictionFor.ts";
+import { namesIn } from "../templates/closeSettings.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
-import { tagsIn } from "./tagsInFilters.ts";
 
 /**
  * Lists of people, in whatever records: an empty one means nobody. Those of templates mean all when they are empty, and
@@ -18,7 +19,6 @@ import { tagsIn } from "./tagsInFilters.ts";
  */
 const peopleIn = ["userIds", "authorizations", "userRoleIds"];
 
-const LONGEST_NAME = 50;
 const LISTED = ["dataListT", "dataListV", "dataListF"].flatMap((name) => [name, `editor_${name}`]);
 
 /** Takes a deleted user or role out of everything that was meant for them. */
@@ -94,38 +94,7 @@ function isOwn({ tenantId, syncInjectOriginId }: Owned, caller: Caller): boolean
   return tenantId === caller.tenantId && !syncInjectOriginId;
 }
 
-/**
- * What a template hid by a role or tag that is gone, it hides from everybody and in all documents: those settings of a
- * withdrawn template that nobody can change any more, and those of companies that didn't decide about it. One that is only
- * withdrawn from partners goes on hiding at its keeper.
- */
-export function closeSettings({ templates }: Store, id: string, keeperId?: string): void {
-  for (const template of templates.where(({ tenantId }) => tenantId !== keeperId))
-    if (restrictionsOf(template).flatMap(namesIn).includes(id))
-      templates.put(closedWhere(template, (name) => name === id));
-}
-
-/** A deleted template as it comes back. The roles and tags by which it hid something can be gone by now, too. */
-export function withoutLostNames({ tags, roles }: Store, template: Template): Template {
-  return closedWhere(template, (name) => !tags.get(name) && !roles.get(name));
-}
-
-function closedWhere(template: Template, fits: (name: string) => boolean): Template {
-  const forAll = { tagIds: [], notTagIds: [], userRoleIds: [], notUserRoleIds: [] };
-  return withRestrictions(template, (each) => (namesIn(each).some(fits) ? { ...each, ...forAll } : each));
-}
-
 function needsOf({ lists, accessRestriction, syncSettings }: Template): string[] {
   const restrictions = restrictionsOf({ accessRestriction, syncSettings });
   return [...lists.map(({ listId }) => listId), ...restrictions.flatMap(namesIn)];
-}
-
-/** The roles and tags on which a restriction depends. */
-function namesIn({ tagIds, notTagIds, userRoleIds, notUserRoleIds }: AccessRestriction): string[] {
-  return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
-}
-
-/** A name as notices have room for it. */
-export function shortened(name: string): string {
-  return name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}…` : name;
 }

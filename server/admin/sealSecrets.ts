@@ -1,9 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isObject } from "../../src/base/values/isObject.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Workflow } from "../records/records.ts";
 import type { Vault } from "../session/Vault.ts";
-import type { Workflow } from "../store/records.ts";
 
 type Sent = Readonly<Record<string, unknown>>;
 

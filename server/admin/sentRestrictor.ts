@@ -1,5 +1,5 @@
 import { Type } from "typebox";
-import { anything, flag, list, object, small, some, text } from "../http/schemas.ts";
+import { anything, flag, list, object, small, some, text } from "../base/schemas.ts";
 
 const condition = object({ k: text }, { v: anything, symbol: text, negate: flag });
 

@@ -1,7 +1,7 @@
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import type { Partnership } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Partnership } from "../store/records.ts";
 
 /** How a company comes into another's tree of partners. */
 export interface ChainLink {

@@ -1,10 +1,10 @@
 import { memoize } from "../../src/base/values/memoize.ts";
-import { isSame } from "../forms/meetsConditions.ts";
+import type { Restrictor, Role, Tag, Tenant } from "../records/records.ts";
+import { isSame, tagsIn } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Restrictor, Role, Tag, Tenant } from "../store/records.ts";
-import { changeFilters, type Filtered, withOtherValues } from "./changeFilters.ts";
-import { sharedTags } from "./sharedTags.ts";
+import { changeFilters, type Filtered, withOtherValues } from "../templates/changeFilters.ts";
+import { sharedTags } from "../templates/sharedTags.ts";
 
 /**
  * Filters call tags by their names. Before a tag gets another one, those of its company and of the partners that know it
@@ -52,13 +52,6 @@ export function withPresentNames(store: Store, tenant: Tenant, item: Filtered): 
       ),
     );
   });
-}
-
-/** What a filter calls tags by. */
-export function tagsIn(restrictor?: Restrictor): unknown[] {
-  return (
-    restrictor?.segments?.flatMap(({ data }) => data.flatMap(({ k, v }) => (k === "$tag" ? [v] : []))) ?? []
-  );
 }
 
 /** Ends a value in a filter's text, or stands for another one: a field's, or a day. */

@@ -4,8 +4,9 @@ import {
   type TopicReference,
   type UserIdentity,
 } from "../../src/base/transfer/chatProtocol.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { newId } from "../store/newId.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { ChatAccess } from "../forms/ChatAccess.ts";
+import { contributorsOf, maySeeTopic, mustAllowChat } from "../forms/topics.ts";
 import {
   byActivity,
   type Channel,
@@ -13,11 +14,10 @@ import {
   memberKey,
   type RoleIdentity,
   signatureOf,
-} from "./Channel.ts";
-import type { ChatAccess } from "./ChatAccess.ts";
+} from "../records/Channel.ts";
+import { newId } from "../store/newId.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { chatRole, chatUser } from "./ChatViews.ts";
-import { contributorsOf, maySeeTopic, mustAllowChat } from "./topics.ts";
 
 type Draft = Pick<Channel, "type" | "title" | "summary" | "imageUrl">;
 

@@ -1,10 +1,10 @@
 import type { ChatHubEvents, UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { ChatAccess } from "../forms/ChatAccess.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { type Channel, memberKey } from "../records/Channel.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
-import { type Channel, memberKey } from "./Channel.ts";
-import { ChatAccess } from "./ChatAccess.ts";
 import { ChatViews } from "./ChatViews.ts";
 import { type Connection, serveHub } from "./Hub.ts";
 

@@ -8,12 +8,12 @@ import type {
   TopicReference,
   UserIdentity,
 } from "../../src/base/transfer/chatProtocol.ts";
+import { ChatAccess } from "../forms/ChatAccess.ts";
 import { FormViews } from "../forms/FormViews.ts";
-import type { Item } from "../store/Collection.ts";
+import { maySeeTopic } from "../forms/topics.ts";
+import { type Channel, type Message, markerId, type RoleIdentity, tenantIdsOf } from "../records/Channel.ts";
+import type { Item } from "../records/Item.ts";
 import type { Store } from "../store/openStore.ts";
-import { type Channel, type Message, markerId, type RoleIdentity, tenantIdsOf } from "./Channel.ts";
-import { ChatAccess } from "./ChatAccess.ts";
-import { maySeeTopic } from "./topics.ts";
 
 /** Channels as the sender of a request sees them. */
 export class ChatViews {

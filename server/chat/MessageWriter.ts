@@ -1,11 +1,11 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { ChatAccess } from "../forms/ChatAccess.ts";
 import { timeOfNews } from "../forms/notify.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { type Channel, copyKey, type Message, markerId } from "../records/Channel.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
-import { type Channel, copyKey, type Message, markerId } from "./Channel.ts";
-import type { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { authored } from "./ChatViews.ts";
 

@@ -1,13 +1,13 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RoomAccess, VideoRoom } from "../../src/base/transfer/chatProtocol.ts";
 import type { RoomEntry, RoomHubEvents, RoomMember } from "../../src/platform/hub/hubProtocol.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { newSecret } from "../base/secrets.ts";
+import { ChatAccess } from "../forms/ChatAccess.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { type Channel, memberKey } from "../records/Channel.ts";
 import type { Caller } from "../session/Caller.ts";
-import { newSecret } from "../session/secrets.ts";
 import type { Store } from "../store/openStore.ts";
-import { type Channel, memberKey } from "./Channel.ts";
-import { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { type Connection, serveHub } from "./Hub.ts";
 

@@ -3,9 +3,9 @@ import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { nameOfPlace } from "../../src/base/entries/rowNames.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { Refusal } from "../http/Refusal.ts";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 
 export type Values = Pick<FormContent, "data" | "files" | "rowNames">;
 

@@ -5,7 +5,7 @@ import { type DrawingNote, readNotes } from "../../src/base/templates/noteList.t
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { FileRef, FormContent } from "./FormContent.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
 
 /** Begins what stands for several values, or for files. No single value is the same. */
 const SEVERAL = "\0";

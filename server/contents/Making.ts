@@ -8,7 +8,7 @@ import { findFirstPageComponent } from "../../src/base/templates/findPageCompone
 import { keysFilledIn } from "../../src/base/templates/valueFilledIn.ts";
 import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
-import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
+import type { MergeRelation, MergeRule, Template } from "../records/Template.ts";
 import { RowSchema } from "./DocumentRows.ts";
 
 /** How the keys of several choices in one field end, without row indices. */

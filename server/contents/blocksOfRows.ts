@@ -1,6 +1,6 @@
 import { nameOfPlace } from "../../src/base/entries/rowNames.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Template } from "../records/Template.ts";
 import type { Values } from "./DocumentRows.ts";
 
 /** What stands between the label of a matrix's row and the item in the name of a size chart's block: "Cyan | M". */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { withOwnNumber } from "./filledIn.ts";
 
 test("documents that are made alike have a number each, and what follows from it", () => {

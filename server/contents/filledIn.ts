@@ -7,8 +7,8 @@ import { type Beginning, fillsItselfIn, valueFilledIn } from "../../src/base/tem
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 
 /** What the fields of a new document fill in by themselves: there may be no page that does it before others read it. */

@@ -7,9 +7,9 @@ import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { needsNoEntry } from "../../src/base/values/needsNoEntry.ts";
-import type { MergeRule } from "../templates/Template.ts";
+import type { FileRef } from "../records/FormContent.ts";
+import type { MergeRule } from "../records/Template.ts";
 import { DocumentRows, idOf, NameList, type Row, RowOrder, type RowSchema } from "./DocumentRows.ts";
-import type { FileRef } from "./FormContent.ts";
 
 /** What rows are called that were made of several, by what these have in common, and by each of them. */
 export type GroupNames = Readonly<Record<string, string>>;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { changedFields, joinContents } from "./joinContents.ts";
 
 const keys = ["pieces.label", "pieces.items.name", "pieces.items._"];

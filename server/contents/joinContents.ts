@@ -4,12 +4,12 @@ import { countedKeys, withRowsCounted } from "../../src/base/calculation/withRow
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { Template } from "../templates/Template.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { withSameBlocks } from "./blocksOfRows.ts";
 import { withSamplesOfAllSizes, withSamplesOfOneSize } from "./chosenSamples.ts";
 import { DocumentRows, idOf, type RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
 import { type Field, fieldsIn, fieldsOf } from "./Field.ts";
-import type { FormContent } from "./FormContent.ts";
 import { type FieldRules, joinField } from "./joinField.ts";
 import { commonOrder, leftRows } from "./joinRows.ts";
 import { mixedMarkers } from "./locationOf.ts";

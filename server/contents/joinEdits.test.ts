@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { joinEdits } from "./joinEdits.ts";
 
 /** Rows such as "a Hem torn": the row's name, and what stands in its columns. Photos are files. */

@@ -1,4 +1,4 @@
-import type { FormContent, LocationMarker } from "./FormContent.ts";
+import type { FormContent, LocationMarker } from "../records/FormContent.ts";
 
 /** The places where a document was made, each once, for the map. That of a hidden field stays hidden. */
 export function locationOf(content: FormContent, restriction: { isOutOfSight(key: string): boolean }) {

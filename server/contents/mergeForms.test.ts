@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import type { MergeRelation, Template } from "../templates/Template.ts";
-import type { FileRef, FormContent } from "./FormContent.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
+import type { MergeRelation, Template } from "../records/Template.ts";
 import { Making } from "./Making.ts";
 import { mergeForms } from "./mergeForms.ts";
 

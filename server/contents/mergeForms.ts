@@ -25,9 +25,9 @@ import {
 } from "../../src/base/templates/fieldValues.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { MergeRule } from "../templates/Template.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
+import type { MergeRule } from "../records/Template.ts";
 import { DocumentRows, RowOrder, RowSchema, type Values } from "./DocumentRows.ts";
-import type { FileRef, FormContent } from "./FormContent.ts";
 import { type GroupNames, groupRows } from "./groupRows.ts";
 import type { Making } from "./Making.ts";
 import { RowNamer } from "./RowNamer.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { withOwnRows } from "./ownRows.ts";
 
 const columns = [{ xtype: "countercol", key: "no", saveValue: true }, { key: "qty" }, { key: "cost" }];

@@ -3,10 +3,10 @@ import { renamedPath, renameRows } from "../../src/base/entries/rowNames.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { Attachment } from "../forms/Form.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Attachment } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { DocumentRows, idOf, RowSchema } from "./DocumentRows.ts";
-import type { FormContent } from "./FormContent.ts";
 import { derivedIn } from "./joinContents.ts";
 import { resultsOfOtherRows } from "./refreshDerived.ts";
 

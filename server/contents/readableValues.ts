@@ -3,7 +3,7 @@ import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Template } from "../records/Template.ts";
 
 /**
  * Gives an item of a list the name that its reader shall see: for the one that is stored, or where none is for the value. The

@@ -12,9 +12,9 @@ import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
-import type { Template } from "../templates/Template.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import { keysOf } from "./expandTemplate.ts";
-import type { FormContent } from "./FormContent.ts";
 
 const CHART_SETTING = /-(format|sampleCount)$/;
 

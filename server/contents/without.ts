@@ -1,4 +1,4 @@
-import type { FormContent } from "./FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
 import { mixedMarkers } from "./locationOf.ts";
 
 /** The content without the values, files and places under some keys. */

@@ -8,15 +8,15 @@ import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
-import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormSelection } from "../forms/FormSelection.ts";
-import type { RestrictedValues } from "../forms/RestrictedValues.ts";
-import { tagsOn } from "../forms/tagsOn.ts";
-import type { Item } from "../store/Collection.ts";
+import type { StoredDataView } from "../records/DataView.ts";
+import type { Form } from "../records/Form.ts";
+import type { Item } from "../records/Item.ts";
+import type { Tag } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag } from "../store/records.ts";
-import type { StoredDataView } from "./DataView.ts";
+import type { RestrictedValues } from "../store/RestrictedValues.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 
 export interface Field {
   name: string;

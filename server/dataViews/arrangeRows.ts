@@ -5,9 +5,9 @@ import { compareValues } from "../../src/base/records/compareValues.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import { anything, object, text } from "../http/schemas.ts";
-import type { Item } from "../store/Collection.ts";
-import type { DataViewColumn } from "./DataView.ts";
+import { anything, object, text } from "../base/schemas.ts";
+import type { DataViewColumn } from "../records/DataView.ts";
+import type { Item } from "../records/Item.ts";
 import type { Field } from "./Projection.ts";
 
 export const rowFilter = object(

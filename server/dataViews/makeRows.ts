@@ -3,18 +3,18 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { nestFlatData, splitFlatData } from "../../src/base/values/expandFlatData.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
-import type { Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { FormMemory } from "../forms/FormMemory.ts";
-import { filteredRowsOf } from "../forms/readFiltered.ts";
+import type { StoredDataView } from "../records/DataView.ts";
+import type { Form } from "../records/Form.ts";
+import type { Item } from "../records/Item.ts";
 import { Caller, type SentCaller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
-import type { Item } from "../store/Collection.ts";
 import type { Database } from "../store/Database.ts";
+import { FormMemory } from "../store/FormMemory.ts";
 import { readStore, type Store } from "../store/openStore.ts";
+import { filteredRowsOf } from "../store/readFiltered.ts";
 import type { Sql } from "../store/sql.ts";
 import { type Filter, type Order, sortRows, testFor } from "./arrangeRows.ts";
-import type { StoredDataView } from "./DataView.ts";
 import { type Field, Projection } from "./Projection.ts";
 
 /** What a thread needs to make the rows of a data view: plain data, which reaches it as a copy. */

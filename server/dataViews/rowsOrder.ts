@@ -1,7 +1,7 @@
 import { FormAccess } from "../forms/FormAccess.ts";
+import type { StoredDataView } from "../records/DataView.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
-import type { StoredDataView } from "./DataView.ts";
 import type { RowsOrder } from "./makeRows.ts";
 import { Projection } from "./Projection.ts";
 

@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { clock } from "../../src/base/dates/clock.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { ExportJob } from "../records/Export.ts";
 import type { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 import { type Cause, causedBy, presentCause } from "../watch/causes.ts";
-import type { ExportJob } from "./Export.ts";
 import { type PackedFile, planFile } from "./planFile.ts";
 import { writeFile } from "./writeFile.ts";
 

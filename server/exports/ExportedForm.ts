@@ -7,14 +7,14 @@ import { pagesOf, templateFilesOf } from "../../src/base/templates/formerSetting
 import { itemsByValue } from "../../src/base/templates/itemsByValue.ts";
 import { isHiddenBy } from "../../src/base/templates/levelsShown.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import type { FileRef } from "../contents/FormContent.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { type NameItem, readableValues } from "../contents/readableValues.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
-import type { Attachment, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
-import type { AccessRestriction, Template } from "../templates/Template.ts";
+import type { Attachment, Form } from "../records/Form.ts";
+import type { FileRef } from "../records/FormContent.ts";
+import type { AccessRestriction, Template } from "../records/Template.ts";
+import { restrictionFor } from "../store/restrictionFor.ts";
 import { PageReader } from "./PageReader.ts";
 
 /**

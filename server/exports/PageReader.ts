@@ -18,9 +18,9 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
-import type { FileRef } from "../contents/FormContent.ts";
-import type { Attachment } from "../forms/Form.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Attachment } from "../records/Form.ts";
+import type { FileRef } from "../records/FormContent.ts";
 import { type Drawing, drawingIn } from "./drawings.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */

@@ -4,8 +4,8 @@ import { join } from "node:path";
 import sharp, { type ResizeOptions } from "sharp";
 import { type DrawingNote, readNotes } from "../../src/base/templates/noteList.ts";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
-import type { FileRef } from "../contents/FormContent.ts";
 import { openPicture } from "../files/openPicture.ts";
+import type { FileRef } from "../records/FormContent.ts";
 import { type Picture, pinsOn } from "./notesOnPictures.ts";
 
 /** A picture, by the names of its files. */

@@ -4,7 +4,7 @@ import { childrenOf, type PageComponent } from "../../src/base/templates/PageCom
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
-import type { ExcelTemplate } from "./Export.ts";
+import type { ExcelTemplate } from "../records/Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
 import type { Sheet } from "./workbook.ts";

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from "vitest";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import type { Repeater } from "../../src/base/templates/KeyMapRow.ts";
-import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import type { Form } from "../records/Form.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
 

@@ -5,11 +5,11 @@ import { Readable } from "node:stream";
 import { Zip, ZipPassThrough } from "fflate";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { translateKey } from "../../src/base/templates/translateKeys.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { type Drawing, render } from "./drawings.ts";
-import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { type Picture, withTexts } from "./notesOnPictures.ts";
+import { fileNameOf, type PlannedFile } from "./PlannedFile.ts";
 
 export const ARCHIVE_TYPE = "application/zip";
 /** An archive can't tell larger sizes. */

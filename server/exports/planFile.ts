@@ -1,4 +1,4 @@
-import { accepted, type Refused } from "../http/Refusal.ts";
+import { accepted, type Refused } from "../base/Refusal.ts";
 import type { SentCaller } from "../session/Caller.ts";
 import { callerNow } from "../session/requireSession.ts";
 import { FairTurns } from "../store/FairTurns.ts";

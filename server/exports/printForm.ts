@@ -1,9 +1,9 @@
 import { DATE_FORMAT } from "../../src/base/dates/dates.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { clockTime } from "../../src/base/dates/timeZone.ts";
-import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { type Block, outlineOf, type PrintOptions } from "./outlineOf.ts";
+import { fileNameOf, type PlannedFile } from "./PlannedFile.ts";
 
 export interface Print {
   title: string;

@@ -1,7 +1,7 @@
 import { serialize } from "node:v8";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
+import { orRefused, type Refused } from "../base/Refusal.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { orRefused, type Refused } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Database } from "../store/Database.ts";

@@ -1,4 +1,4 @@
-import { fileNameOf, type PlannedFile } from "./Export.ts";
+import { fileNameOf, type PlannedFile } from "./PlannedFile.ts";
 
 export interface Sheet {
   name: string;

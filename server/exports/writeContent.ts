@@ -1,7 +1,7 @@
 import { open } from "node:fs/promises";
 import { deserialize } from "node:v8";
 import { writeSteadily } from "../store/writeSafely.ts";
-import type { PlannedFile } from "./Export.ts";
+import type { PlannedFile } from "./PlannedFile.ts";
 import { readArchive } from "./photoArchive.ts";
 import type { PackedFile } from "./planFile.ts";
 

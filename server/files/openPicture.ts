@@ -1,5 +1,5 @@
 import sharp, { type Metadata } from "sharp";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 
 const MOST_PIXELS = 100_000_000;
 

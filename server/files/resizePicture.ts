@@ -1,5 +1,5 @@
-import { Refusal } from "../http/Refusal.ts";
-import { number } from "../http/schemas.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { number } from "../base/schemas.ts";
 import { FairTurns } from "../store/FairTurns.ts";
 import { openPicture } from "./openPicture.ts";
 

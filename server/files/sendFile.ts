@@ -1,6 +1,6 @@
 import type { FastifyReply } from "fastify";
-import type { FileStore } from "./openFileStore.ts";
-import type { StoredFile } from "./StoredFile.ts";
+import type { FileStore } from "../http/openFileStore.ts";
+import type { StoredFile } from "../records/StoredFile.ts";
 
 /** Whatever users upload must not run in Vexo's name: no scripts, and an origin of its own. */
 const harmless = [

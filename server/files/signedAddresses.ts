@@ -1,7 +1,7 @@
 import { createHmac } from "node:crypto";
 import { getEnvironmentData, setEnvironmentData } from "node:worker_threads";
 import { clock } from "../../src/base/dates/clock.ts";
-import { equalSecrets, newSecret } from "../session/secrets.ts";
+import { equalSecrets, newSecret } from "../base/secrets.ts";
 
 const HOUR = 3600 * 1000;
 const VALID_HOURS = 2;

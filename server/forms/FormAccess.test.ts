@@ -1,15 +1,16 @@
 import { rm } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { HIDDEN } from "../../src/base/templates/AccessRestriction.ts";
-import type { FormContent } from "../contents/FormContent.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { FormQuery } from "../records/FormQuery.ts";
+import type { Role, Tenant, User } from "../records/records.ts";
 import { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 import { openStore, type Store } from "../store/openStore.ts";
-import type { Role, Tenant, User } from "../store/records.ts";
 import { startTestServer } from "../testing/TestClient.ts";
-import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
-import { type FormQuery, selectForms } from "./selectForms.ts";
+import { selectForms } from "./selectForms.ts";
 
 let folder: string;
 let store: Store;

@@ -1,28 +1,27 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { tagsIn } from "../admin/tagsInFilters.ts";
-import type { FormContent } from "../contents/FormContent.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Arrival, Form, Grant } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Level, Right, Role } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
 import { callerIn } from "../session/requireSession.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import { SESSION_LENGTH } from "../session/sessions.ts";
+import { companiesOf } from "../store/FormTable.ts";
 import { inPortions } from "../store/inPortions.ts";
+import { judgedContent } from "../store/judgedContent.ts";
+import { meetsConditions, tagsIn } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
-import type { Level, Right, Role } from "../store/records.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
+import { restrictionFor } from "../store/restrictionFor.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { maySet } from "../templates/authorizedTags.ts";
 import { dividersOf, reaches } from "../templates/dividers.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
-import type { Arrival, Form, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
-import { companiesOf } from "./FormTable.ts";
-import { judgedContent } from "./judgedContent.ts";
-import { meetsConditions } from "./meetsConditions.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 import { secretKeys } from "./secretKeys.ts";
-import { tagsOn } from "./tagsOn.ts";
 
 /** A document, as far as rights depend on it without its values. */
 type Placed = Pick<Form, "tenantId" | "ownerId" | "grants"> & {

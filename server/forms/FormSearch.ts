@@ -1,12 +1,12 @@
 import { onceFor } from "../../src/base/values/onceFor.ts";
+import type { Template } from "../records/Template.ts";
+import type { FormTable, HidingRule } from "../store/FormTable.ts";
+import type { HiddenKeys } from "../store/FormTexts.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
+import { possibleRestriction, tagCondition } from "../store/restrictionFor.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
-import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FormTable, HidingRule } from "./FormTable.ts";
-import type { HiddenKeys } from "./FormTexts.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 
 /** Conditions on values that pass over what is hidden from the caller, who could otherwise read it by guessing. */
 export class FormSearch {

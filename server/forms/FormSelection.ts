@@ -1,6 +1,6 @@
+import type { Form } from "../records/Form.ts";
+import type { FormCounts, FormTable, FoundForms } from "../store/FormTable.ts";
 import type { Sql } from "../store/sql.ts";
-import type { Form } from "./Form.ts";
-import type { FormCounts, FormTable, FoundForms } from "./FormTable.ts";
 
 /** Some of a company's documents, newest first. */
 export class FormSelection {

@@ -1,24 +1,24 @@
 import type { FastifyRequest } from "fastify";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { ChatAccess } from "../chat/ChatAccess.ts";
-import type { FileRef, FormContent } from "../contents/FormContent.ts";
 import { locationOf } from "../contents/locationOf.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
+import type { Form } from "../records/Form.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
+import type { Item } from "../records/Item.ts";
+import type { Tag, User } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import { knownGroups } from "../session/groupsOf.ts";
 import { worksFor } from "../session/profileOf.ts";
-import type { Item } from "../store/Collection.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag, User } from "../store/records.ts";
+import { restrictionFor } from "../store/restrictionFor.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
+import { ChatAccess } from "./ChatAccess.ts";
 import { contentFrom, type SentForm } from "./contentFrom.ts";
-import type { Form } from "./Form.ts";
 import { FormAccess, isOver } from "./FormAccess.ts";
-import { tagsOn } from "./tagsOn.ts";
 
 /** Documents as the sender of a request sees them. */
 export class FormViews {

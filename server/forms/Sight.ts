@@ -1,22 +1,17 @@
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import { sharedTags } from "../admin/sharedTags.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import { fieldsOfMarkers, markersOf } from "../contents/locationOf.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { AccessRestriction, Template } from "../records/Template.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
+import { canBeLifted, restrictionFor, restrictionForAll, restrictionsOf } from "../store/restrictionFor.ts";
 import { tagSetters } from "../templates/authorizedTags.ts";
-import {
-  canBeLifted,
-  restrictionFor,
-  restrictionForAll,
-  restrictionsOf,
-} from "../templates/restrictionFor.ts";
-import type { AccessRestriction, Template } from "../templates/Template.ts";
-import type { Form } from "./Form.ts";
+import { sharedTags } from "../templates/sharedTags.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 
 type Made = Pick<FormContent, "templateId" | "tags">;
 

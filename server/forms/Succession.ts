@@ -1,25 +1,24 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import { tagsIn } from "../admin/tagsInFilters.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import type { GroupNames } from "../contents/groupRows.ts";
+import type { Attachment, Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
 import { Caller } from "../session/Caller.ts";
+import { companiesOf, creatorsOf, partnersOf } from "../store/FormTable.ts";
+import { judgedContent } from "../store/judgedContent.ts";
+import { isSame, meetsConditions, tagsIn } from "../store/meetsConditions.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { restrictingTags } from "../templates/restrictionFor.ts";
+import { restrictingTags } from "../store/restrictionFor.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { mayReceive } from "../templates/syncTargets.ts";
 import { describeAttachment, passedDownTo, visibleIn } from "./attachmentsOf.ts";
-import type { Attachment, Form } from "./Form.ts";
 import { FormAccess, gives } from "./FormAccess.ts";
-import { companiesOf, creatorsOf, partnersOf } from "./FormTable.ts";
 import type { Beside, FormWriter, Heritage } from "./FormWriter.ts";
 import { handOn, handTalksOn } from "./handOn.ts";
-import { judgedContent } from "./judgedContent.ts";
-import { isSame, meetsConditions } from "./meetsConditions.ts";
 import { tellOfSharing } from "./notify.ts";
 import { filledKeys, revealing } from "./Sight.ts";
 import { attachmentsLeftTo } from "./sentAttachments.ts";
 import type { SuccessorKeys } from "./successorKeys.ts";
-import { tagsOn } from "./tagsOn.ts";
 
 interface Replacing {
   /** Who gets a successor each. */

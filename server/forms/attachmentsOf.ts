@@ -1,4 +1,4 @@
-import type { Attachment, Form } from "./Form.ts";
+import type { Attachment, Form } from "../records/Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
 type Owner = Pick<Form, "content" | "attachments"> & Partial<Form>;

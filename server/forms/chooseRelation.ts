@@ -3,16 +3,16 @@ import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { namesOrValues } from "../../src/base/templates/namesOrValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
+import type { Form } from "../records/Form.ts";
+import type { MergeTemplate, Template } from "../records/Template.ts";
+import { judgedContent } from "../store/judgedContent.ts";
+import { isSame } from "../store/meetsConditions.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import type { MergeTemplate, Template } from "../templates/Template.ts";
-import { templateState } from "../templates/viewTemplate.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
-import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { judgedContent } from "./judgedContent.ts";
-import { isSame } from "./meetsConditions.ts";
+import { templateState } from "./viewTemplate.ts";
 
 const CHOICE = /\.\d+\._(?=(?:-display)?$)/;
 

@@ -3,52 +3,22 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { isMark, namesOfMarked } from "../../src/base/entries/rowMarks.ts";
 import { unpackRowNames } from "../../src/base/entries/rowNames.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
-import type { FileRef, FormContent } from "../contents/FormContent.ts";
+import { count, flag, list, moment, number, object, prose, some, text, texts } from "../base/schemas.ts";
 import {
-  anyObject,
-  count,
-  flag,
-  list,
-  moment,
-  number,
-  object,
-  prose,
-  some,
-  text,
-  texts,
-} from "../http/schemas.ts";
+  dataEntries,
+  dataKey,
+  fileRefs,
+  MOST_FILES,
+  MOST_VALUES,
+  place,
+  sentAttachment,
+} from "../http/sentValues.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
 
-const MOST_VALUES = 200_000;
-const MOST_FILES = 10_000;
-const dataKey = Type.String({ maxLength: 1000 });
-
-/** Values are as long as the body lets them be. */
-export const dataEntries = list(object({ k: dataKey }, { v: Type.Unknown(), filledIn: flag }), {
-  maxItems: MOST_VALUES,
-});
-const place = some({ coordinates: list(number, { maxItems: 3 }) });
-export const fileRefs = list(
-  object(
-    { key: dataKey },
-    { property: text, fileId: text, storeId: text, location: place, timestamp: text, option: number },
-  ),
-  { maxItems: MOST_FILES },
-);
 const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
 
 const namesOfRows = Type.Record(dataKey, list(Type.Union([text, count]), { maxItems: MOST_VALUES }));
-
-/** What users may say about an attachment. */
-export const sentAttachment = some({
-  attachmentId: text,
-  fileId: text,
-  keys: texts,
-  passToChildren: flag,
-  passToPartners: flag,
-  attachmentTypeId: text,
-  customValues: anyObject,
-});
 
 const optional = {
   /** The name of the copy on its device. */

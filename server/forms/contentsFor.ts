@@ -2,15 +2,15 @@ import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { FormContent, LocationMarker } from "../contents/FormContent.ts";
 import { derivedIn } from "../contents/joinContents.ts";
 import { markersOf } from "../contents/locationOf.ts";
 import type { KeyMapper, Making } from "../contents/Making.ts";
 import { mergeForms } from "../contents/mergeForms.ts";
 import { without } from "../contents/without.ts";
-import type { Form } from "./Form.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent, LocationMarker } from "../records/FormContent.ts";
+import { partnersOf } from "../store/FormTable.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { partnersOf } from "./FormTable.ts";
 import { filledKeys, revealing } from "./Sight.ts";
 import type { Succession } from "./Succession.ts";
 

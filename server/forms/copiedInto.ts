@@ -1,12 +1,12 @@
 import { Const } from "../../src/base/reference/Const.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import { keyMapper } from "../contents/Making.ts";
 import { without } from "../contents/without.ts";
 import { withDefaults } from "../http/withDefaults.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import { companiesOf } from "../store/FormTable.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { companiesOf } from "./FormTable.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 
 /**

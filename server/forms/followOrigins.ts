@@ -12,44 +12,36 @@ import {
 } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import { Refusal } from "../base/Refusal.ts";
 import type { Values } from "../contents/DocumentRows.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import { changedFields, joinContents } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
 import { without } from "../contents/without.ts";
-import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
+import type { Descent, OriginChange, Standing } from "../records/Descent.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { MergeRelation, Template } from "../records/Template.ts";
 import { Caller } from "../session/Caller.ts";
+import { companiesOf } from "../store/FormTable.ts";
 import { transactAnew } from "../store/findAside.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
-import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import type { MergeRelation, Template } from "../templates/Template.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
-import { type Descent, givenContent, packGiven, type Standing, standingOf } from "./Descent.ts";
-import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
-import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
 import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
 import { attachmentsIn } from "./sentAttachments.ts";
+import { givenContent, packGiven, standingOf } from "./tieToOrigins.ts";
 
 /** So many short ones follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
-
-/** A document that has changed, and that others have still to follow: kept until they have, whatever stops the server. */
-export interface OriginChange extends Owned {
-  changeId: string;
-  formId: string;
-  /** Whose edit it was. */
-  userId: string;
-}
 
 /**
  * Takes a changed document's values over into those that were made from it, as far as their relation says so, and from

@@ -1,7 +1,7 @@
 import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import { standingOf } from "./Descent.ts";
+import { standingOf } from "./tieToOrigins.ts";
 
 /** The talks about a document go on about another one, whose readers can read them from now on. */
 export function handTalksOn({ channels }: Store, formId: string, successorId: string): void {

@@ -1,8 +1,8 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import type { FileRef, FormContent } from "../contents/FormContent.ts";
-import type { Item } from "../store/Collection.ts";
-import type { FormVersion } from "./Form.ts";
+import type { FormVersion } from "../records/Form.ts";
+import type { FileRef, FormContent } from "../records/FormContent.ts";
+import type { Item } from "../records/Item.ts";
 
 /** A version as its reader sees it. */
 interface ShownVersion {

@@ -1,10 +1,10 @@
-import type { FormContent } from "../contents/FormContent.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { type Joined, joinEdits } from "../contents/joinEdits.ts";
-import { Refusal } from "../http/Refusal.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
 import type { Store } from "../store/openStore.ts";
 import { askThread, MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
-import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { withFollowed } from "./followOrigins.ts";
 

@@ -1,14 +1,14 @@
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Form } from "../records/Form.ts";
+import type { WatchlistRule } from "../records/records.ts";
 import { callerIn } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
+import { judgedContent } from "../store/judgedContent.ts";
+import { meetsConditions } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
-import type { WatchlistRule } from "../store/records.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { askThread } from "./askThread.ts";
-import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
-import { judgedContent } from "./judgedContent.ts";
-import { meetsConditions } from "./meetsConditions.ts";
-import { tagsOn } from "./tagsOn.ts";
 
 /** In milliseconds, for all rules of one user. */
 const LONGEST_WORK = 10_000;

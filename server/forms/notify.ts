@@ -1,11 +1,11 @@
+import type { Form } from "../records/Form.ts";
+import type { User } from "../records/records.ts";
 import { Caller } from "../session/Caller.ts";
 import { worksFor } from "../session/profileOf.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
-import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 
 /** So many users are told of a shared document before the answer. A partner can have a thousand. */

@@ -3,9 +3,9 @@ import { itemValue } from "../../src/base/templates/listOffers.ts";
 import { withNested } from "../../src/base/templates/translateItems.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { FormContent } from "../contents/FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Template } from "../templates/Template.ts";
 
 /**
  * What the items are called now that a template proposes for a document's empty fields, by the fields' item ids. Documents

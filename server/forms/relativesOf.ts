@@ -1,6 +1,6 @@
-import type { Item } from "../store/Collection.ts";
+import type { Form } from "../records/Form.ts";
+import type { Item } from "../records/Item.ts";
 import { doInPortions } from "../store/inPortions.ts";
-import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
 type Relative = { item: Item } & Record<"parentIds" | "childIds", string[]>;

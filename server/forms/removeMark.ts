@@ -1,10 +1,10 @@
+import type { Form } from "../records/Form.ts";
+import type { MarkKind } from "../store/FormTable.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 import { givenBack } from "../templates/timeOfChange.ts";
-import type { Form } from "./Form.ts";
-import type { MarkKind } from "./FormTable.ts";
 
 /** Takes a tag, a group, an owner or an editor off the documents that have it and meet the conditions. */
 export function removeMark(

@@ -1,10 +1,10 @@
+import type { Role } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { Role } from "../store/records.ts";
+import { keysIn } from "../store/meetsConditions.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
+import { possibleRestriction, tagCondition } from "../store/restrictionFor.ts";
 import type { SecretKeys } from "../store/sql.ts";
-import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
-import type { Template } from "../templates/Template.ts";
-import { keysIn } from "./meetsConditions.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 
 /**
  * The keys in a role's conditions that a partner's template hides from the caller. Whoever sets up roles could read the

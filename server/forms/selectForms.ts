@@ -1,4 +1,3 @@
-import { type Static, Type } from "typebox";
 import { plus, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
@@ -11,43 +10,23 @@ import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { plainText } from "../../src/base/text/plainText.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
-import { flag, list, moment, some, texts } from "../http/schemas.ts";
-import { itemsOf } from "../lists/List.ts";
+import type { FormQuery } from "../records/FormQuery.ts";
+import { itemsOf } from "../records/List.ts";
+import type { TagName } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import { knownGroups } from "../session/groupsOf.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
+import type { FormTexts } from "../store/FormTexts.ts";
 import type { Store } from "../store/openStore.ts";
 import { allOf, anyOf, not, type Sql, sql } from "../store/sql.ts";
-import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
-import type { FormTexts } from "./FormTexts.ts";
 import { successorOf } from "./handOn.ts";
-import { hasTagOn } from "./tagsOn.ts";
 
-const pattern = Type.String({ maxLength: 1000 });
 const MOST_WORDS = 20;
 /** The types of fields that have ranges. */
 const ordered = ["number", "date", "time"];
-
-/** What documents are looked for, in a request's query or in a saved filter. */
-export const formQuery = some({
-  search: pattern,
-  /** A data key, ":" and the value, or two bounds with "--" between them. */
-  fieldValues: list(pattern, { maxItems: 1000 }),
-  start: moment,
-  /** The first moment that no longer counts. */
-  end: moment,
-  locked: flag,
-  template: texts,
-  owner: texts,
-  sync: texts,
-  tag: texts,
-  ntag: texts,
-  formgroup: texts,
-  form: texts,
-});
-export type FormQuery = Static<typeof formQuery>;
 
 /** The documents that a caller finds with a query. */
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
@@ -98,6 +77,20 @@ function isExchangedWith({ store: { forms }, caller }: FormAccess, companyIds: s
     allOf([isOwn, forms.has("partner", companyIds)]),
     allOf([not(isOwn), forms.has("tenant", companyIds)]),
   ]);
+}
+
+/** A condition: a company sees one of these tags on the document. */
+function hasTagOn({ forms, tags, templates }: Store, readerId: string, tagIds: string[]): Sql {
+  const isOn = ({ tagId, tenantId, syncInject }: TagName) => {
+    const isTagged = forms.has("tag", [tagId]);
+    if (tenantId === readerId) return isTagged;
+    const designed = templates
+      .where((each) => each.tenantId === tenantId)
+      .map(({ templateId }) => templateId);
+    const isShared = [forms.has("tenant", [readerId]), forms.has("template", designed)];
+    return allOf([isTagged, anyOf([forms.has("tenant", [tenantId]), ...(syncInject ? isShared : [])])]);
+  };
+  return anyOf(tagIds.flatMap((tagId) => tags.get(tagId) ?? []).map(isOn));
 }
 
 function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): Sql | undefined {

@@ -2,15 +2,15 @@ import { isInRow } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
 import { DocumentRows, RowSchema } from "../contents/DocumentRows.ts";
-import type { FormContent } from "../contents/FormContent.ts";
 import { type GroupNames, groupedRow } from "../contents/groupRows.ts";
 import { RowNamer } from "../contents/RowNamer.ts";
+import type { Attachment, Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { User } from "../records/records.ts";
 import { formerIdsOf } from "../session/profileOf.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
 import type { SentForm } from "./contentFrom.ts";
-import type { Attachment, Form } from "./Form.ts";
 
 /** What an editor has made of a document. */
 export interface Edit {

@@ -1,8 +1,10 @@
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import { companiesOf } from "../store/FormTable.ts";
+import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Form } from "./Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
-import { companiesOf } from "./FormTable.ts";
 import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
 
 /**
@@ -28,6 +30,23 @@ export function mustNotTakeFromPartner({ tenants }: Store, { link }: Form, partn
 export function changeAccess(store: Store, form: Form, changes: Partial<Form>): Form {
   const mayEdit = companyWhere(store, form.lockedBy ?? "", "edit", { ...form, ...changes });
   return store.forms.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
+}
+
+/**
+ * A document's content with the tags that it keeps when a company sends it to another one. Some are cleared when it comes
+ * from elsewhere: for the sender's own that is when it comes back, but for those that would lock it for the receiver.
+ */
+export function contentSentOn(
+  { tags }: Pick<Store, "tags">,
+  { content }: Form,
+  senderId: string,
+): FormContent {
+  const kept = content.tags.filter((tagId) => {
+    const tag = tags.get(tagId);
+    return !tag?.clearOnSync || (tag.tenantId === senderId && !tag.syncInject && !tag.lockForm);
+  });
+  // A long one that stays the same isn't stored anew.
+  return kept.length < content.tags.length ? copyWith(content, { tags: kept }) : content;
 }
 
 export function sharesWithout({ shares }: Form, tenantId: string): Form["shares"] {

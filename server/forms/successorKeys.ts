@@ -1,9 +1,9 @@
 import { keyMapper } from "../contents/Making.ts";
 import { withDefaults } from "../http/withDefaults.ts";
+import type { Form } from "../records/Form.ts";
+import type { MergeRelation } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import type { MergeRelation } from "../templates/Template.ts";
-import type { Form } from "./Form.ts";
 
 /** What a relation takes where. */
 export type FieldMap = Pick<MergeRelation, "map" | "mapAllKeys">;

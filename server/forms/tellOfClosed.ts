@@ -1,11 +1,11 @@
 import { firstByKey, firstValues } from "../../src/base/entries/firstContents.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import type { FormContent } from "../contents/FormContent.ts";
-import type { Form } from "./Form.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import { RestrictedValues } from "../store/RestrictedValues.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { notify } from "./notify.ts";
-import { RestrictedValues } from "./RestrictedValues.ts";
 
 /** So much of a lost value is repeated. */
 const MOST_REPEATED = 500;

@@ -1,5 +1,5 @@
 import type { Joined } from "../contents/joinEdits.ts";
-import type { Form } from "./Form.ts";
+import type { Form } from "../records/Form.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { notify } from "./notify.ts";
 

@@ -1,4 +1,4 @@
-import type { Form } from "./Form.ts";
+import type { Form } from "../records/Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { successorOf } from "./handOn.ts";
 import { notify } from "./notify.ts";

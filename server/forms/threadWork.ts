@@ -1,4 +1,4 @@
-import { orRefused } from "../http/Refusal.ts";
+import { orRefused } from "../base/Refusal.ts";
 import { Caller, type SentCaller } from "../session/Caller.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore } from "../store/openStore.ts";

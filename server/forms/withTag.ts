@@ -1,4 +1,4 @@
-import type { Tag } from "../store/records.ts";
+import type { Tag } from "../records/records.ts";
 
 /**
  * The tags of a document with one more, which takes the place of others of its company's group.

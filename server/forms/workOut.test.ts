@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { Refusal } from "../http/Refusal.ts";
-import type { Template } from "../templates/Template.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Template } from "../records/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { workOut } from "./workOut.ts";
 

@@ -1,7 +1,7 @@
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { type Results, withResults } from "../contents/refreshDerived.ts";
-import { Refusal } from "../http/Refusal.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Template } from "../records/Template.ts";
 import { askThread } from "./askThread.ts";
 import type { FormAccess } from "./FormAccess.ts";
 

@@ -1,7 +1,7 @@
 import { Readable } from "node:stream";
 import type { preParsingAsyncHookHandler } from "fastify";
-import { Refusal } from "./Refusal.ts";
-import { MEGABYTE } from "./schemas.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { MEGABYTE } from "../base/schemas.ts";
 
 /** Nothing that is stored is longer: servers once took so much. */
 const LONGEST = 32 * MEGABYTE;

@@ -2,8 +2,8 @@ import type { FastifyInstance } from "fastify";
 import type { TSchema } from "typebox";
 import { Compile } from "typebox/compile";
 import { Value } from "typebox/value";
-import { Refusal } from "./Refusal.ts";
-import { isSmall } from "./schemas.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { isSmall } from "../base/schemas.ts";
 
 /** Ten times as many as anything has. Each can take a row of its own. */
 const MOST_OTHERS = 1000;

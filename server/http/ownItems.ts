@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
 import type { FastifyRequest } from "fastify";
+import { Refusal } from "../base/Refusal.ts";
+import type { Item } from "../records/Item.ts";
+import type { Owned } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { Collection, Item, Items } from "../store/Collection.ts";
+import type { Collection, Items } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
-import type { Owned } from "../store/records.ts";
-import { Refusal } from "./Refusal.ts";
 
 /** The item of the caller's company with this id; otherwise the request ends. */
 export function ownItem<T extends Owned>(items: Items<T>, { tenantId }: Caller, id: string, name: string): T {

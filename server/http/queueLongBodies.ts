@@ -2,11 +2,11 @@ import { open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import type { FastifyInstance, FastifyRequest, preParsingAsyncHookHandler } from "fastify";
+import { MEGABYTE } from "../base/schemas.ts";
 import { FairTurns } from "../store/FairTurns.ts";
 import { newId } from "../store/newId.ts";
 import { writeSteadily } from "../store/writeSafely.ts";
 import { upTo } from "./asLongAsStored.ts";
-import { MEGABYTE } from "./schemas.ts";
 
 declare module "fastify" {
   interface FastifyRequest {

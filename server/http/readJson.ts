@@ -1,6 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { Refusal } from "./Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 
 declare module "fastify" {
   interface FastifyContextConfig {

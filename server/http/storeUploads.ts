@@ -1,9 +1,9 @@
 import type { MultipartFile } from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import type { FileStore } from "../files/openFileStore.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { MEGABYTE } from "../base/schemas.ts";
 import { renewCaller } from "../session/requireSession.ts";
-import { Refusal } from "./Refusal.ts";
-import { MEGABYTE } from "./schemas.ts";
+import type { FileStore } from "./openFileStore.ts";
 
 /** Devices send files of up to this size. */
 export const mostFileBytes = 100 * MEGABYTE;

@@ -1,11 +1,11 @@
 import { setImmediate } from "node:timers/promises";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { Refusal } from "../base/Refusal.ts";
+import { MEGABYTE } from "../base/schemas.ts";
 import { renewCaller } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import { GivenUpWrites } from "./GivenUpWrites.ts";
-import { Refusal } from "./Refusal.ts";
-import { MEGABYTE } from "./schemas.ts";
 
 declare module "fastify" {
   interface FastifyInstance {

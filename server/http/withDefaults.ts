@@ -1,4 +1,4 @@
-import type { Item } from "../store/Collection.ts";
+import type { Item } from "../records/Item.ts";
 
 /** A record from outside, where a member that is missing or of another kind than its default gives way to it. */
 export function withDefaults<D extends object>(record: Item, defaults: D): Item & D {

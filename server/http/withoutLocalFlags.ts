@@ -1,4 +1,4 @@
-import type { Item } from "../store/Collection.ts";
+import type { Item } from "../records/Item.ts";
 
 const localFlags = new Set([
   "id",

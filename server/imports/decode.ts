@@ -1,4 +1,4 @@
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 
 /** How texts of other code pages look when they are read as Western ones. */
 const notWestern = [

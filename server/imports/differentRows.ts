@@ -1,5 +1,5 @@
 import { pageOf, type RowsOrder } from "../dataViews/makeRows.ts";
-import type { Item } from "../store/Collection.ts";
+import type { Item } from "../records/Item.ts";
 import type { Database } from "../store/Database.ts";
 
 interface Input {

@@ -1,5 +1,5 @@
 import { createContext, Script } from "node:vm";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 
 /** In milliseconds. */
 const MOST_TIME = 1000;

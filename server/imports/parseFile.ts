@@ -2,7 +2,7 @@ import { serialize } from "node:v8";
 import { parse } from "csv-parse/sync";
 import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { decode } from "./decode.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
 

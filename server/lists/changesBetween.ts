@@ -1,7 +1,7 @@
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import type { ListChange, ListItem } from "./List.ts";
+import type { ListChange, ListItem } from "../records/List.ts";
 
 interface Place {
   item: ListItem;

@@ -1,6 +1,6 @@
+import type { List, ListItem } from "../records/List.ts";
 import { laterThan } from "../store/laterThan.ts";
 import type { Store } from "../store/openStore.ts";
-import type { List, ListItem } from "./List.ts";
 
 /** Some lists hold the company's users, as they are at the moment, with what editors have added to them. */
 export function populate(store: Store, list: List): List {

@@ -1,7 +1,7 @@
+import type { List } from "../records/List.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
-import type { List } from "./List.ts";
 
 /** The lists of the caller's company, and those that partners' templates need of their own company's. */
 export function visibleLists(store: Store, caller: Caller): List[] {

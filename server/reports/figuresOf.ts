@@ -1,5 +1,5 @@
 import type { FormAccess } from "../forms/FormAccess.ts";
-import type { FormCounts } from "../forms/FormTable.ts";
+import type { FormCounts } from "../store/FormTable.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
 /**

@@ -1,21 +1,21 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { SignJWT } from "jose";
 import type { TSchema } from "typebox";
+import { passwordLinks, sendPasswordLink } from "../admin/sendPasswordLink.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, object, takes, text } from "../base/schemas.ts";
+import { equalSecrets, hashPassword, hashSecret, newSecret } from "../base/secrets.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, object, takes, text } from "../http/schemas.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { User } from "../records/records.ts";
 import { accountsNamed, isNameTaken } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
 import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
-import { equalSecrets, hashPassword, hashSecret, newSecret } from "../session/secrets.ts";
-import { passwordLinks, sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { changeSession, endSession, endSessionsOf, type SignIn, startSession } from "../session/sessions.ts";
-import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
 

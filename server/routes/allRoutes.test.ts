@@ -2,8 +2,8 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { idsCalled, type Shape, type StoredRow, storedRows, valueFor } from "../testing/exampleIds.ts";
-import type { ListedRoute } from "../testing/helpTests.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
+import type { ListedRoute } from "./helpTests.ts";
 
 /** These answer without a session. Every other route is refused, also one that is added later. */
 const open = [

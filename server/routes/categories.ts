@@ -1,12 +1,12 @@
 import { Type } from "typebox";
+import { object, some, takes, text, texts, withOthers } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
-import { object, some, takes, text, texts, withOthers } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { BusinessCategory } from "../records/Task.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { BusinessCategory } from "../tasks/Task.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const name = Type.String({ pattern: "\\S" });
 

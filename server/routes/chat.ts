@@ -1,16 +1,7 @@
 import type { FastifyRequest } from "fastify";
 import { Type } from "typebox";
 import { MOST_MESSAGE_LENGTH } from "../../src/base/transfer/chatProtocol.ts";
-import type { Channel } from "../chat/Channel.ts";
-import { ChannelWriter } from "../chat/ChannelWriter.ts";
-import { ChatHub } from "../chat/ChatHub.ts";
-import { authored, ChatViews, chatRole, chatUser } from "../chat/ChatViews.ts";
-import { MessageWriter } from "../chat/MessageWriter.ts";
-import { VideoRooms } from "../chat/VideoRooms.ts";
-import type { Api } from "../http/Api.ts";
-import { isCorrected } from "../http/onTopOf.ts";
-import { idForNew } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import {
   anything,
   asks,
@@ -24,8 +15,17 @@ import {
   takes,
   text,
   texts,
-} from "../http/schemas.ts";
-import type { Server } from "../Server.ts";
+} from "../base/schemas.ts";
+import { ChannelWriter } from "../chat/ChannelWriter.ts";
+import { ChatHub } from "../chat/ChatHub.ts";
+import { authored, ChatViews, chatRole, chatUser } from "../chat/ChatViews.ts";
+import { MessageWriter } from "../chat/MessageWriter.ts";
+import { VideoRooms } from "../chat/VideoRooms.ts";
+import type { Api } from "../http/Api.ts";
+import { isCorrected } from "../http/onTopOf.ts";
+import { idForNew } from "../http/ownItems.ts";
+import type { Server } from "../http/Server.ts";
+import type { Channel } from "../records/Channel.ts";
 import { worksFor } from "../session/profileOf.ts";
 
 const MOST_PER_PAGE = 1000;

@@ -1,7 +1,7 @@
+import { anyObject, list, takes } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
-import { anyObject, list, takes } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
 
 const reports = takes(list(anyObject, { maxItems: 10 }), { bytes: 256 * 1024 });

@@ -1,17 +1,17 @@
 import { Type } from "typebox";
 import { mustBeDispensable, mustKeepNames } from "../admin/references.ts";
+import { count, list, manyIds, object, some, takes, text, texts } from "../base/schemas.ts";
 import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
-import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
 import { fieldName, Projection } from "../dataViews/Projection.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { count, list, manyIds, object, some, takes, text, texts } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
+import { dataViewDefinition, type StoredDataView } from "../records/DataView.ts";
 import type { Caller } from "../session/Caller.ts";
-import { mustKnowIds } from "../session/mustKnowIds.ts";
+import { mustKnowIds } from "../templates/mustKnowIds.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const dataViewQuery = object(
   { dataViewId: text },

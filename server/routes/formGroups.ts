@@ -1,13 +1,13 @@
 import { Type } from "typebox";
+import { Refusal } from "../base/Refusal.ts";
+import { flag, some, text, texts } from "../base/schemas.ts";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { flag, some, text, texts } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { FormGroup } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import { isFor } from "../session/groupsOf.ts";
-import type { FormGroup } from "../store/records.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const administrators = ["TemplateDesign", "WorkflowAdmin"];
 

@@ -1,16 +1,16 @@
-import type { Form } from "../forms/Form.ts";
+import { Refusal } from "../base/Refusal.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { tagsOn } from "../forms/tagsOn.ts";
 import { withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { Refusal } from "../http/Refusal.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { Form } from "../records/Form.ts";
+import type { Tag } from "../records/records.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { knownGroups } from "../session/groupsOf.ts";
-import type { Tag } from "../store/records.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
 
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */

@@ -1,21 +1,26 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { Form, Grant } from "../forms/Form.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, count, flag, manyIds, moment, object, some, takes, text, texts } from "../base/schemas.ts";
 import { type FormAccess, gives } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { judgedContent } from "../forms/judgedContent.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
-import { changeAccess, mustNotTakeFromPartner, shareForm, sharesWithout } from "../forms/shareForm.ts";
-import { contentSentOn } from "../forms/tagsOn.ts";
+import {
+  changeAccess,
+  contentSentOn,
+  mustNotTakeFromPartner,
+  shareForm,
+  sharesWithout,
+} from "../forms/shareForm.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, count, flag, manyIds, moment, object, some, takes, text, texts } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
+import type { Form, Grant } from "../records/Form.ts";
+import type { Item } from "../records/Item.ts";
 import { partnersOf, worksFor } from "../session/profileOf.ts";
-import type { Item } from "../store/Collection.ts";
 import { doInPortions } from "../store/inPortions.ts";
+import { judgedContent } from "../store/judgedContent.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { mustBeOpen, mustReceive } from "../templates/syncTargets.ts";
 

@@ -1,18 +1,18 @@
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
+import { Refusal } from "../base/Refusal.ts";
+import { MEGABYTE } from "../base/schemas.ts";
 import { buildWorkbook } from "../exports/buildWorkbook.ts";
 import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { MEGABYTE } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
-import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
 import { headsOf, importedFields } from "../imports/LineReader.ts";
-import type { Server } from "../Server.ts";
+import type { Import, ImportJob } from "../records/Import.ts";
 import { renewCaller } from "../session/requireSession.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 

@@ -1,11 +1,7 @@
 import { type Static, Type } from "typebox";
 import { renameItemsInFilters } from "../admin/itemsInFilters.ts";
 import { mustBeDispensable } from "../admin/references.ts";
-import type { Api, ApiRequest } from "../http/Api.ts";
-import { asLongAsStored } from "../http/asLongAsStored.ts";
-import { isOutdated } from "../http/isOutdated.ts";
-import { datedIdForNew, idForNew } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import {
   anyObject,
   anything,
@@ -18,16 +14,20 @@ import {
   text,
   texts,
   withOthers,
-} from "../http/schemas.ts";
+} from "../base/schemas.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
+import { asLongAsStored } from "../http/asLongAsStored.ts";
+import { isOutdated } from "../http/isOutdated.ts";
+import { datedIdForNew, idForNew } from "../http/ownItems.ts";
+import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
-import type { List } from "../lists/List.ts";
 import { populate, withOwnItems } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
-import type { Server } from "../Server.ts";
-import type { Item } from "../store/Collection.ts";
+import type { Item } from "../records/Item.ts";
+import type { List } from "../records/List.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { reaches } from "../templates/dividers.ts";

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import type { FormContent } from "../contents/FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 type Values = Record<string, unknown>;

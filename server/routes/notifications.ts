@@ -1,12 +1,12 @@
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, some, text } from "../base/schemas.ts";
 import { timeOfNews } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, some, text } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
-import type { Notification } from "../store/records.ts";
+import type { Server } from "../http/Server.ts";
+import type { Notification } from "../records/records.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 /** Users' notifications about documents. */
 export function notificationRoutes(app: Api, { store }: Server): void {

@@ -1,25 +1,24 @@
 import { idToDate } from "../../src/base/values/ids.ts";
 import { countryName } from "../admin/countries.ts";
 import { invitePartner, newTenant } from "../admin/createTenant.ts";
-import { updateAllCopies } from "../admin/handedOn.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
-import type { Form } from "../forms/Form.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, flag, some, takes, text, texts } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import { companiesOf } from "../forms/FormTable.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
-import { mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
-import { contentSentOn } from "../forms/tagsOn.ts";
+import { contentSentOn, mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendCsv } from "../http/sendCsv.ts";
-import type { Server } from "../Server.ts";
+import type { Form } from "../records/Form.ts";
+import type { Partnership } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
+import { companiesOf } from "../store/FormTable.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Partnership } from "../store/records.ts";
+import { updateAllCopies } from "../templates/handedOn.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
 const notedMembers = {

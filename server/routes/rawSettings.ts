@@ -1,14 +1,14 @@
 import type { FastifyReply } from "fastify";
 import { Type } from "typebox";
 import { SecretMasks } from "../admin/sealSecrets.ts";
+import { list, object, raw, some, takes, text, texts, withOthers } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { list, object, raw, some, takes, text, texts, withOthers } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { AccountSettings } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
-import { mustKnowIds } from "../session/mustKnowIds.ts";
-import type { AccountSettings } from "../store/records.ts";
+import { mustKnowIds } from "../templates/mustKnowIds.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const sentExports = withOthers(list(some({ connectionString: text, templateIds: texts })));
 /** As long as the body lets it be. */

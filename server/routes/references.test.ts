@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Restrictor } from "../../src/base/templates/restrictor.ts";
 import { idsCalled, type StoredRow, storedRows, valueFor } from "../testing/exampleIds.ts";
-import type { ListedRoute } from "../testing/helpTests.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
+import type { ListedRoute } from "./helpTests.ts";
 
 let examples: Examples;
 beforeAll(async () => {

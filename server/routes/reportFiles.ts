@@ -1,13 +1,14 @@
 import type { MultipartFile } from "@fastify/multipart";
 import type { FastifyRequest } from "fastify";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, MEGABYTE, text } from "../base/schemas.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, MEGABYTE, text } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
-import { REPORT_MANAGER, type Report, reportsOf } from "../reports/Report.ts";
-import type { Server } from "../Server.ts";
+import type { Report } from "../records/Report.ts";
+import { REPORT_MANAGER, reportsOf } from "../reports/reportsOf.ts";
 import type { Caller } from "../session/Caller.ts";
 import { renewCaller } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";

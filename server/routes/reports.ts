@@ -1,15 +1,15 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, flag, object, takes, text, texts, withOthers } from "../base/schemas.ts";
+import { equalSecrets } from "../base/secrets.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, flag, object, takes, text, texts, withOthers } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
+import type { Server } from "../http/Server.ts";
 import { figuresOf } from "../reports/figuresOf.ts";
-import { nameOf, REPORT_MANAGER, reportsOf, rightsTo } from "../reports/Report.ts";
-import type { Server } from "../Server.ts";
+import { nameOf, REPORT_MANAGER, reportsOf, rightsTo } from "../reports/reportsOf.ts";
 import type { Caller } from "../session/Caller.ts";
-import { equalSecrets } from "../session/secrets.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const TOKEN_MINUTES = 10;
 

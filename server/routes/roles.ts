@@ -1,18 +1,14 @@
-import { mustBeOwn, updateCopies } from "../admin/handedOn.ts";
 import { mustHoldRole } from "../admin/mustHold.ts";
-import {
-  closeSettings,
-  forgetPeople,
-  mustBeDispensable,
-  mustBeDispensableAtPartners,
-} from "../admin/references.ts";
+import { forgetPeople, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
+import { flag, some, text, texts } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
-import { flag, some, text, texts } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
-import { sentLevels } from "../store/records.ts";
+import type { Server } from "../http/Server.ts";
+import { sentLevels } from "../records/records.ts";
+import { closeSettings } from "../templates/closeSettings.ts";
+import { mustBeOwn, updateCopies } from "../templates/handedOn.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const sentRole = some({
   ...sentLevels,

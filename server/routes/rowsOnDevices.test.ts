@@ -6,7 +6,7 @@ import type { DynamicPanel } from "../../src/forms/controls/rows/DynamicPanel.ts
 import { Table } from "../../src/forms/controls/tables/Table.ts";
 import { openTestForm } from "../../src/forms/runtime/testing/openTestForm.ts";
 import type { BaseField } from "../../src/ui/fields/BaseField.ts";
-import type { FormContent } from "../contents/FormContent.ts";
+import type { FormContent } from "../records/FormContent.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 /** What has been entered, by row and column: "r1>w2/x" is column x of wall w2 in room r1. */

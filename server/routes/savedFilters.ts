@@ -1,18 +1,19 @@
+import { Refusal } from "../base/Refusal.ts";
+import { asks, count, smallBody, some, takes, text, withOthers } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { formQuery, selectForms } from "../forms/selectForms.ts";
+import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, count, smallBody, some, takes, text, withOthers } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendLong } from "../http/sendLong.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
+import { formQuery } from "../records/FormQuery.ts";
+import type { Item } from "../records/Item.ts";
+import type { SavedFilter } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
-import type { Item } from "../store/Collection.ts";
 import { inPortions } from "../store/inPortions.ts";
-import type { SavedFilter } from "../store/records.ts";
 
 const sentFilter = withOthers(some({ ...formQuery.properties, name: text, icon: text }));
 

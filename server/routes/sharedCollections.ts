@@ -1,6 +1,6 @@
 import type { Api } from "../http/Api.ts";
+import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
-import type { Server } from "../Server.ts";
 import { groupsOf } from "../session/groupsOf.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";

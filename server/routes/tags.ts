@@ -1,24 +1,25 @@
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
-import { mustBeOwn } from "../admin/handedOn.ts";
 import { mustHoldTag } from "../admin/mustHold.ts";
-import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
-import { sharedTags } from "../admin/sharedTags.ts";
+import { mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { isAwaitedByRole, renameTagInFilters } from "../admin/tagsInFilters.ts";
-import type { Form } from "../forms/Form.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { flag, some, text, texts } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { flag, some, text, texts } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { Form } from "../records/Form.ts";
+import type { Tag } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import { beginWith } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag } from "../store/records.ts";
 import { not } from "../store/sql.ts";
+import { closeSettings } from "../templates/closeSettings.ts";
+import { mustBeOwn } from "../templates/handedOn.ts";
+import { sharedTags } from "../templates/sharedTags.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const sentTag = some({
   name: text,

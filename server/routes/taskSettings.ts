@@ -1,16 +1,16 @@
 import { type Static, Type } from "typebox";
+import { Refusal } from "../base/Refusal.ts";
+import { count, flag, list, object, takes, text, texts } from "../base/schemas.ts";
+import { mustExist } from "../forms/taskFrom.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { count, flag, list, object, takes, text, texts } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
+import type { TaskType } from "../records/Task.ts";
 import type { Caller } from "../session/Caller.ts";
-import { mustKnowIds } from "../session/mustKnowIds.ts";
-import type { TaskType } from "../tasks/Task.ts";
-import { mustExist } from "../tasks/taskFrom.ts";
+import { mustKnowIds } from "../templates/mustKnowIds.ts";
 
 const sentType = object(
   { name: Type.String({ pattern: "\\S" }) },

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { withChanges } from "../../src/base/values/applyChange.ts";
-import type { Task } from "../tasks/Task.ts";
+import type { Task } from "../records/Task.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;

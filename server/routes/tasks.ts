@@ -1,15 +1,15 @@
 import { withOnePeriod } from "../../src/base/transfer/taskProtocol.ts";
+import { asks, takes, text } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
+import { isCompleted, type SentTask, sentTask, taskFrom } from "../forms/taskFrom.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { loadedBy, onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
-import { asks, takes, text } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { sendLong } from "../http/sendLong.ts";
-import type { Server } from "../Server.ts";
+import type { Task } from "../records/Task.ts";
 import { inPortions } from "../store/inPortions.ts";
-import type { Task } from "../tasks/Task.ts";
 import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
-import { isCompleted, type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
 const listing = { ...asks(taskQuery.properties), config: { slow: true } };

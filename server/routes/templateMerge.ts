@@ -1,18 +1,18 @@
 import { createHash } from "node:crypto";
 import { Const } from "../../src/base/reference/Const.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, MEGABYTE, takes, text } from "../base/schemas.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated } from "../http/isOutdated.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, MEGABYTE, takes, text } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
-import { mustKnowIds } from "../session/mustKnowIds.ts";
+import type { MergeTemplate, Template } from "../records/Template.ts";
+import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
-import type { MergeTemplate, Template } from "../templates/Template.ts";
 import { timeOfChange } from "../templates/timeOfChange.ts";
 
 const choices = {

@@ -1,17 +1,17 @@
 import { type TSchema, Type } from "typebox";
-import { updateAllCopies } from "../admin/handedOn.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { flag, list, object, some, takes, text, texts, withOthers } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { flag, list, object, some, takes, text, texts, withOthers } from "../http/schemas.ts";
-import type { Server } from "../Server.ts";
+import type { Server } from "../http/Server.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
-import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { laterThan } from "../store/laterThan.ts";
-import { formerSettings } from "../templates/restrictionFor.ts";
+import { formerSettings } from "../store/restrictionFor.ts";
+import { updateAllCopies } from "../templates/handedOn.ts";
+import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { sentRestriction, syncMembers } from "../templates/sentTemplate.ts";
-import type { Template } from "../templates/Template.ts";
 
 interface Setting {
   /** Where the template holds it. */

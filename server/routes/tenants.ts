@@ -1,15 +1,15 @@
 import { Type } from "typebox";
 import { countryCode, countryName } from "../admin/countries.ts";
 import { newTenant, registerAccount, tenantMembers } from "../admin/createTenant.ts";
-import { updateAllCopies } from "../admin/handedOn.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { asks, flag, moment, some, takes, text } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { asks, flag, moment, some, takes, text } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { Server } from "../Server.ts";
-import type { Item } from "../store/Collection.ts";
-import type { Features, Tenant } from "../store/records.ts";
+import type { Item } from "../records/Item.ts";
+import type { Features, Tenant } from "../records/records.ts";
+import { updateAllCopies } from "../templates/handedOn.ts";
 
 /** Switches of the account window and the features that they stand for. */
 const switches: Record<string, keyof Features> = {

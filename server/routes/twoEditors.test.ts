@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { withChanges } from "../../src/base/values/applyChange.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { idsCalled, type Shape, storedRows } from "../testing/exampleIds.ts";
-import type { ListedRoute } from "../testing/helpTests.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
+import type { ListedRoute } from "./helpTests.ts";
 
 type Entry = Record<string, unknown>;
 

@@ -1,17 +1,17 @@
 import { Type } from "typebox";
 import { changeUser } from "../admin/itemsInFilters.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { count, flag, MEGABYTE, object, raw, takes, text } from "../base/schemas.ts";
 import { resizePicture } from "../files/resizePicture.ts";
 import { sendFile } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { count, flag, MEGABYTE, object, raw, takes, text } from "../http/schemas.ts";
+import type { Server } from "../http/Server.ts";
 import { nextUserChange } from "../lists/populate.ts";
-import type { Server } from "../Server.ts";
+import type { Item } from "../records/Item.ts";
+import type { User } from "../records/records.ts";
 import { partnersOf, tenantsOf } from "../session/profileOf.ts";
-import type { Item } from "../store/Collection.ts";
-import type { User } from "../store/records.ts";
 
 const separator = Type.String({ pattern: "^\\D$" });
 

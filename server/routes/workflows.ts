@@ -1,14 +1,14 @@
 import { Type } from "typebox";
-import { mustBeOwn } from "../admin/handedOn.ts";
 import { sealSecrets, withKnownMasks } from "../admin/sealSecrets.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { list, number, object, prose, some, text, texts, withOthers } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { list, number, object, prose, some, text, texts, withOthers } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
-import type { Server } from "../Server.ts";
-import type { Workflow } from "../store/records.ts";
+import type { Server } from "../http/Server.ts";
+import type { Workflow } from "../records/records.ts";
+import { mustBeOwn } from "../templates/handedOn.ts";
+import { serveCollection } from "./serveCollection.ts";
 
 const kinds = ["email", "notification", "watchlist", "tag", "taskmanagement", "sftp", "http", "translation"];
 

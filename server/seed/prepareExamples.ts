@@ -1,5 +1,5 @@
-import type { FileStore } from "../files/openFileStore.ts";
-import { newSecret } from "../session/secrets.ts";
+import { newSecret } from "../base/secrets.ts";
+import type { FileStore } from "../http/openFileStore.ts";
 import type { Store } from "../store/openStore.ts";
 import { seedArchive } from "./seedArchive.ts";
 import { seedCatalog } from "./seedCatalog.ts";

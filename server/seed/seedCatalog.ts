@@ -1,6 +1,6 @@
+import type { Tag } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag } from "../store/records.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Roles } from "./seedRoles.ts";
 import type { Users } from "./seedUsers.ts";

@@ -1,9 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import type { Channel } from "../chat/Channel.ts";
 import { ChannelWriter } from "../chat/ChannelWriter.ts";
-import { ChatAccess } from "../chat/ChatAccess.ts";
 import { ChatHub } from "../chat/ChatHub.ts";
 import { MessageWriter } from "../chat/MessageWriter.ts";
+import { ChatAccess } from "../forms/ChatAccess.ts";
+import type { Channel } from "../records/Channel.ts";
 import { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Companies } from "./seedCompanies.ts";

@@ -1,6 +1,6 @@
+import type { Features, PartnerNotes, Tenant } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Features, PartnerNotes, Tenant } from "../store/records.ts";
 
 const features: Features = {
   chat: true,

@@ -1,4 +1,4 @@
-import type { StoredDataView } from "../dataViews/DataView.ts";
+import type { StoredDataView } from "../records/DataView.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 

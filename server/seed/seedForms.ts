@@ -1,11 +1,11 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { expandTemplate } from "../contents/expandTemplate.ts";
-import type { FileStore } from "../files/openFileStore.ts";
-import type { Form } from "../forms/Form.ts";
+import type { FileStore } from "../http/openFileStore.ts";
+import type { Form } from "../records/Form.ts";
+import type { User } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
-import type { Template } from "../templates/Template.ts";
 import { dataEntries } from "./dataEntries.ts";
 import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";

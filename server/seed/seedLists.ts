@@ -1,4 +1,4 @@
-import type { List, ListItem } from "../lists/List.ts";
+import type { List, ListItem } from "../records/List.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Companies } from "./seedCompanies.ts";

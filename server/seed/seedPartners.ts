@@ -1,7 +1,7 @@
+import type { PartnerNotes, Tenant } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { PartnerNotes, Tenant } from "../store/records.ts";
-import type { Template } from "../templates/Template.ts";
 import type { Companies } from "./seedCompanies.ts";
 
 /** The outfitter's supply chain in three tiers, who pays for it, and a role that factories get with the inspection. */

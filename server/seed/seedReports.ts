@@ -1,5 +1,5 @@
-import type { FileStore } from "../files/openFileStore.ts";
-import type { ReportAccess } from "../reports/Report.ts";
+import type { FileStore } from "../http/openFileStore.ts";
+import type { ReportAccess } from "../records/Report.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Roles } from "./seedRoles.ts";

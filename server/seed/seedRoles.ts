@@ -1,6 +1,6 @@
+import type { Role } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Role } from "../store/records.ts";
 import type { Companies } from "./seedCompanies.ts";
 
 /** What people in quality may do with documents. */

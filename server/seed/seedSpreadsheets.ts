@@ -1,5 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import type { ExcelTemplate } from "../exports/Export.ts";
+import type { ExcelTemplate } from "../records/Export.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Templates } from "./seedTemplates.ts";

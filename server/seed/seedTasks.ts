@@ -1,9 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { DAY_LENGTH, taskTime } from "../../src/base/transfer/taskProtocol.ts";
+import type { User } from "../records/records.ts";
+import type { Task, TaskStatus, TaskType } from "../records/Task.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
-import type { Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";

@@ -1,7 +1,7 @@
-import { hashPassword } from "../session/secrets.ts";
+import { hashPassword } from "../base/secrets.ts";
+import type { User } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Roles } from "./seedRoles.ts";
 

@@ -1,6 +1,6 @@
+import type { Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Template } from "../templates/Template.ts";
 import type { Catalog } from "./seedCatalog.ts";
 import type { Roles } from "./seedRoles.ts";
 

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
-import type { FileRef } from "../contents/FormContent.ts";
-import type { FileStore } from "../files/openFileStore.ts";
-import type { User } from "../store/records.ts";
+import type { FileStore } from "../http/openFileStore.ts";
+import type { FileRef } from "../records/FormContent.ts";
+import type { User } from "../records/records.ts";
 
 /** A data key, a file among the example pictures, and the property of the field that shows it. */
 export type Picture = [key: string, name: string, property?: "canvasSrc" | "thumbSrc"];

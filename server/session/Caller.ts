@@ -1,9 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { clockTime, reader } from "../../src/base/dates/timeZone.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Session, Tenant, User } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Session, Tenant, User } from "../store/records.ts";
 
 /** What reaches a thread of a caller that is sent to it. */
 export type SentCaller = Pick<Caller, "session" | "user" | "tenant" | "roleIds" | "timeZone">;

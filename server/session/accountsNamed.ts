@@ -1,5 +1,5 @@
+import type { User } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { User } from "../store/records.ts";
 import { tenantsOf } from "./profileOf.ts";
 
 /**

@@ -1,6 +1,6 @@
+import type { FormerUser } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { FormerUser } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
 import { employersOf } from "./profileOf.ts";
 

@@ -1,5 +1,5 @@
+import type { FormGroup } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { FormGroup } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
 
 /** The form groups that a caller may put documents in. */

@@ -1,8 +1,8 @@
 import { Turns } from "../../src/base/transfer/Turns.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { hashSecret, isPassword } from "../base/secrets.ts";
 import { Limit } from "./Limit.ts";
-import { hashSecret, isPassword } from "./secrets.ts";
 
 const MOST_WRONG = 10;
 const MINUTES = 15;

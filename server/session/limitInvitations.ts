@@ -1,4 +1,4 @@
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Caller } from "./Caller.ts";
 import { Limit } from "./Limit.ts";

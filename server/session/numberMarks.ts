@@ -1,5 +1,5 @@
 import type { NumberMarks } from "../../src/base/numbers/numberFormat.ts";
-import type { User } from "../store/records.ts";
+import type { User } from "../records/records.ts";
 
 /** The marks that a user reads and writes numbers with. */
 export function numberMarksOf({ decimalSeparator, thousandSeparator }: User): NumberMarks {

@@ -1,7 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { FormerUser, Session, Tenant, User } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { FormerUser, Session, Tenant, User } from "../store/records.ts";
 
 interface Choice {
   tenantId: string;

@@ -1,11 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import { equalSecrets, hashSecret } from "../base/secrets.ts";
+import type { Session } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Session } from "../store/records.ts";
 import { Caller, type SentCaller } from "./Caller.ts";
 import { tenantsOf } from "./profileOf.ts";
-import { equalSecrets, hashSecret } from "./secrets.ts";
 import { SESSION_COOKIE, timeZoneOf } from "./sessions.ts";
 
 declare module "fastify" {

@@ -1,5 +1,5 @@
+import type { Role } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Role } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
 
 /** The roles that count where a caller is at work: those of that company. */

@@ -1,10 +1,10 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { TIME_ZONE_COOKIE, timeZoneCalled } from "../../src/base/dates/timeZone.ts";
+import { hashSecret, newSecret } from "../base/secrets.ts";
+import type { Session, User } from "../records/records.ts";
 import { isDiskFull } from "../store/isDiskFull.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Session, User } from "../store/records.ts";
-import { hashSecret, newSecret } from "./secrets.ts";
 
 export const SESSION_COOKIE = "vexo-session";
 

@@ -1,11 +1,7 @@
+import type { Item } from "../records/Item.ts";
 import { type Database, named } from "./Database.ts";
 import { copyWith, type LongMembers, MOST_HELD } from "./LongMembers.ts";
 import { type Sql, sql } from "./sql.ts";
-
-/** Anything the server keeps: the members it knows, and whatever else a client sent along. */
-export interface Item {
-  [member: string]: unknown;
-}
 
 /** Items of one kind in the database, a row of JSON for each. */
 export abstract class Items<T extends Item> {

@@ -1,4 +1,5 @@
-import type { Collection, Item } from "./Collection.ts";
+import type { Item } from "../records/Item.ts";
+import type { Collection } from "./Collection.ts";
 import type { Database } from "./Database.ts";
 import { sql } from "./sql.ts";
 

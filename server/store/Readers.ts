@@ -1,6 +1,6 @@
 import { on } from "node:events";
 import { Worker } from "node:worker_threads";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { type Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_SLOW_THREADS = 3;

@@ -1,4 +1,5 @@
-import { type Item, Items } from "./Collection.ts";
+import type { Item } from "../records/Item.ts";
+import { Items } from "./Collection.ts";
 import { type Database, named } from "./Database.ts";
 import { allOf, among, type Sql, sql } from "./sql.ts";
 

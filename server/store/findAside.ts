@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { accepted, Refusal, type Refused, refusedBy } from "../http/Refusal.ts";
+import { accepted, Refusal, type Refused, refusedBy } from "../base/Refusal.ts";
 import { FairTurns } from "./FairTurns.ts";
 import type { Store } from "./openStore.ts";
 

@@ -6,26 +6,15 @@ import {
   memberKey,
   type ReadMarker,
   signatureOf,
-} from "../chat/Channel.ts";
-import type { StoredDataView } from "../dataViews/DataView.ts";
-import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
-import type { StoredFile } from "../files/StoredFile.ts";
-import type { Descent, GivenContent } from "../forms/Descent.ts";
-import type { Attachment, DeletedForm } from "../forms/Form.ts";
-import { FormTable } from "../forms/FormTable.ts";
-import type { OriginChange } from "../forms/followOrigins.ts";
-import { LongData } from "../forms/LongData.ts";
-import { VersionTable } from "../forms/VersionTable.ts";
-import type { Import, ImportJob } from "../imports/Import.ts";
-import type { List, ListChange } from "../lists/List.ts";
-import type { Report, ReportAccess } from "../reports/Report.ts";
-import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task.ts";
-import { formsOfTask, ownFormKey } from "../tasks/taskLinks.ts";
-import type { Template } from "../templates/Template.ts";
-import { Collection, type Item } from "./Collection.ts";
-import { claimFolder, mustKnowFormat, updateFormat } from "./claimFolder.ts";
-import { Database } from "./Database.ts";
-import { LongMembers } from "./LongMembers.ts";
+} from "../records/Channel.ts";
+import type { StoredDataView } from "../records/DataView.ts";
+import type { Descent, GivenContent, OriginChange } from "../records/Descent.ts";
+import type { ExcelTemplate, ExportJob, SentMail } from "../records/Export.ts";
+import type { Attachment, DeletedForm } from "../records/Form.ts";
+import type { Import, ImportJob } from "../records/Import.ts";
+import type { Item } from "../records/Item.ts";
+import type { List, ListChange } from "../records/List.ts";
+import type { Report, ReportAccess } from "../records/Report.ts";
 import type {
   AccountSettings,
   AttachmentType,
@@ -44,9 +33,20 @@ import type {
   User,
   WatchlistRule,
   Workflow,
-} from "./records.ts";
+} from "../records/records.ts";
+import type { StoredFile } from "../records/StoredFile.ts";
+import type { BusinessCategory, Task, TaskStatus, TaskType } from "../records/Task.ts";
+import { formsOfTask, ownFormKey } from "../records/Task.ts";
+import type { Template } from "../records/Template.ts";
+import { Collection } from "./Collection.ts";
+import { claimFolder, mustKnowFormat, updateFormat } from "./claimFolder.ts";
+import { Database } from "./Database.ts";
+import { FormTable } from "./FormTable.ts";
+import { LongData } from "./LongData.ts";
+import { LongMembers } from "./LongMembers.ts";
 import { sql } from "./sql.ts";
 import { type Indexes, Table } from "./Table.ts";
+import { VersionTable } from "./VersionTable.ts";
 
 /** Everything the server keeps: what stays small in collections, what grows without bound in tables. */
 export type Store = ReturnType<typeof declareStore>;

@@ -1,5 +1,5 @@
+import type { PartnerNotes, Partnership } from "../records/records.ts";
 import type { Store } from "./openStore.ts";
-import type { PartnerNotes, Partnership } from "./records.ts";
 
 /** What a tenant has noted about a partner. */
 export function partnerNotes(store: Store, tenantId: string, partnerId: string): PartnerNotes {

@@ -1,4 +1,4 @@
-import type { Restrictor, TagName } from "./records.ts";
+import type { Restrictor, TagName } from "../records/records.ts";
 
 export type SqlValue = string | number | null;
 

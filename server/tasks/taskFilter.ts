@@ -1,8 +1,8 @@
 import type { Static } from "typebox";
 import { searchFor } from "../../src/base/text/searchFor.ts";
 import { DAY_LENGTH, readTaskTime } from "../../src/base/transfer/taskProtocol.ts";
-import { moment, some, text, texts } from "../http/schemas.ts";
-import type { Task } from "./Task.ts";
+import { moment, some, text, texts } from "../base/schemas.ts";
+import type { Task } from "../records/Task.ts";
 
 export const taskQuery = some({
   search: text,

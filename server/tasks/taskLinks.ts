@@ -1,7 +1,8 @@
-import type { FormContent } from "../contents/FormContent.ts";
-import type { Form } from "../forms/Form.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { Task } from "../records/Task.ts";
+import { ownFormKey } from "../records/Task.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Task } from "./Task.ts";
 
 /** The task that a document was made for, unless it has been deleted since. It may be another company's. */
 export function taskOf({ tasks }: Store, { taskEventId }: FormContent): Task | undefined {
@@ -34,12 +35,4 @@ export function tasksOfForm({ tasks }: Store, tenantId: string, formId: string) 
 /** Whether there are any: for lists, where to read them would take long. */
 export function hasTasks({ tasks }: Store, tenantId: string, formId: string): boolean {
   return tasks.count("ownForm", ownFormKey(tenantId, formId)) > 0;
-}
-
-export function formsOfTask({ inputFormIds, outputFormIds, createdFromFormId }: Task): string[] {
-  return [...inputFormIds, ...outputFormIds, ...(createdFromFormId ? [createdFromFormId] : [])];
-}
-
-export function ownFormKey(tenantId: string, formId: string): string {
-  return `${tenantId} ${formId}`;
 }

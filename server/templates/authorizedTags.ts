@@ -1,9 +1,9 @@
 import { onceFor } from "../../src/base/values/onceFor.ts";
-import { appliesTo, sharedTags } from "../admin/sharedTags.ts";
+import type { Tag, Tenant } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag, Tenant } from "../store/records.ts";
 import { reaches } from "./dividers.ts";
+import { appliesTo, sharedTags } from "./sharedTags.ts";
 
 /** The tags that a caller may set on documents of a template. */
 export function authorizedTags(store: Store, caller: Caller, templateId: string): Tag[] {

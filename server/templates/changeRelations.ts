@@ -1,6 +1,6 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import type { MergeTemplate, Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import type { MergeTemplate, Template } from "./Template.ts";
 import { timeOfChange } from "./timeOfChange.ts";
 
 /** Changes the relationships of stored templates. Devices learn of those where one is another by that. */

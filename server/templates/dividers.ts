@@ -1,7 +1,7 @@
+import type { Owned, Role, User } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Owned, Role, User } from "../store/records.ts";
 
 /** Whether a caller reaches a thing that lies in dividers. Without any, it is for all users. */
 export function reaches(

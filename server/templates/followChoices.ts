@@ -1,9 +1,9 @@
 import { idsIn, movesBetween } from "../../src/base/templates/movedKeys.ts";
 import { buttonIds, type RenamedChoices, renamedButtons } from "../../src/base/templates/renamedButtons.ts";
-import { renameChoicesInFilters, renameInRelation } from "../admin/choicesInFilters.ts";
-import { itemsOf } from "../lists/List.ts";
+import { itemsOf } from "../records/List.ts";
+import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Template } from "./Template.ts";
+import { renameChoicesInFilters, renameInRelation } from "./choicesInFilters.ts";
 
 /** Whatever goes by an answer goes on to do so where the template's documents call it otherwise from now on. */
 export function followChoices(store: Store, template: Template, before: Template): Template {

@@ -1,7 +1,7 @@
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import type { MergeTemplate, Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import { changeRelations } from "./changeRelations.ts";
-import type { MergeTemplate, Template } from "./Template.ts";
 
 /** Where a field's value chooses the default data of new documents, it goes on to choose a set that has another name since. */
 export function followDataSets(store: Store, template: Template, before: Template): Template {

@@ -11,8 +11,9 @@ import {
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
+import type { Condition } from "../records/records.ts";
+import type { MergeTemplate, Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Condition } from "../store/records.ts";
 import { changeRelations } from "./changeRelations.ts";
 import { followChoices } from "./followChoices.ts";
 import { followDataSets } from "./followDataSets.ts";
@@ -21,7 +22,6 @@ import { fieldsGone, idsBefore } from "./goneFields.ts";
 import { type Follow, isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
-import type { MergeTemplate, Template } from "./Template.ts";
 
 /** Tells by a setting's name whether it holds data keys of the template. */
 type Test = (name: string) => boolean;

@@ -6,14 +6,14 @@ import {
   movesBetween,
 } from "../../src/base/templates/movedKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
-import { updateCopies } from "../admin/handedOn.ts";
-import { meetsConditions, otherKey } from "../forms/meetsConditions.ts";
+import type { Condition, Role } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
+import { meetsConditions, otherKey } from "../store/meetsConditions.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Condition, Role } from "../store/records.ts";
 import { idsBefore } from "./goneFields.ts";
+import { updateCopies } from "./handedOn.ts";
 import { isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { syncTargets } from "./syncTargets.ts";
-import type { Template } from "./Template.ts";
 
 /**
  * Older documents have their values where a field was, newer ones where it has moved: conditions find them in either place. What

@@ -1,5 +1,5 @@
 import { idsIn, type KnownId } from "../../src/base/templates/movedKeys.ts";
-import type { Template } from "./Template.ts";
+import type { Template } from "../records/Template.ts";
 
 /** What the components of a new design were known by, also those that had been taken out and have come back. */
 export function idsBefore(before: Template, { pages }: Template): KnownId[] {

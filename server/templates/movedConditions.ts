@@ -1,6 +1,6 @@
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
-import { Refusal } from "../http/Refusal.ts";
-import type { Condition, Restrictor } from "../store/records.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Condition, Restrictor } from "../records/records.ts";
 
 export type Follow = (key: string) => string;
 

@@ -1,6 +1,6 @@
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { Template } from "./Template.ts";
 
 /** Refuses a change of a template whose lock another designer holds. */
 export function mustBeFree({ lockedBy }: Template, { userId }: Caller): void {

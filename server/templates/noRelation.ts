@@ -1,4 +1,4 @@
-import type { MergeRelation } from "./Template.ts";
+import type { MergeRelation } from "../records/Template.ts";
 
 /** A relation between templates that offers nothing yet. */
 export const noRelation: MergeRelation = {

@@ -1,5 +1,4 @@
 import { Type } from "typebox";
-import { dataEntries, fileRefs, sentAttachment } from "../forms/contentFrom.ts";
 import {
   anyObject,
   flag,
@@ -12,7 +11,8 @@ import {
   text,
   texts,
   withOthers,
-} from "../http/schemas.ts";
+} from "../base/schemas.ts";
+import { dataEntries, fileRefs, sentAttachment } from "../http/sentValues.ts";
 
 /** The pages are as long as the route lets them be, with all settings that a designer gives their components. */
 const ANY_LENGTH = Number.POSITIVE_INFINITY;

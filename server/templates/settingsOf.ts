@@ -1,4 +1,4 @@
-import type { Template } from "./Template.ts";
+import type { Template } from "../records/Template.ts";
 
 /** What of a template is written past the designer, except how documents are made from others. */
 export function settingsOf(template: Template) {

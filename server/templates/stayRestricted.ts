@@ -2,9 +2,9 @@ import { HIDDEN, OPEN, restrictionLevel } from "../../src/base/templates/AccessR
 import { levelsShown } from "../../src/base/templates/levelsShown.ts";
 import { groupIds, idsIn } from "../../src/base/templates/movedKeys.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
+import type { AccessRestriction, Template } from "../records/Template.ts";
+import { withRestrictions } from "../store/restrictionFor.ts";
 import { idsBefore } from "./goneFields.ts";
-import { withRestrictions } from "./restrictionFor.ts";
-import type { AccessRestriction, Template } from "./Template.ts";
 
 /**
  * Restrictions name fields by their data keys. A field that a designer has moved to another page or part, or given another key,

@@ -1,11 +1,11 @@
-import type { Form } from "../forms/Form.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
+import type { Form } from "../records/Form.ts";
+import type { Partnership, Tenant } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Partnership, Tenant } from "../store/records.ts";
-import { settingFor, settingsAt } from "./restrictionFor.ts";
-import type { Template } from "./Template.ts";
+import { settingFor, settingsAt } from "../store/restrictionFor.ts";
 
 /** The partners that documents of a template can be shared with. */
 export function syncTargets(store: Store, template: Template): Tenant[] {

@@ -1,6 +1,6 @@
 import { withDefaults } from "../http/withDefaults.ts";
-import type { Item } from "../store/Collection.ts";
-import type { TemplateContent } from "./Template.ts";
+import type { Item } from "../records/Item.ts";
+import type { TemplateContent } from "../records/Template.ts";
 
 const blank: TemplateContent = {
   name: "",

@@ -1,5 +1,5 @@
+import type { Template } from "../records/Template.ts";
 import { laterThan } from "../store/laterThan.ts";
-import type { Template } from "./Template.ts";
 
 /**
  * Gives a template that is changed past its designer a new time, by which devices know that there is something new. While

@@ -1,12 +1,12 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
+import { settingsAt } from "../store/restrictionFor.ts";
 import { dividersOf, reaches } from "./dividers.ts";
-import { settingsAt } from "./restrictionFor.ts";
 import { receives } from "./syncTargets.ts";
-import type { Template } from "./Template.ts";
 
 /** The templates that belong on a caller's devices. */
 export function visibleTemplates(store: Store, caller: Caller): Template[] {

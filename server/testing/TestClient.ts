@@ -3,8 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { TIME_ZONE_COOKIE } from "../../src/base/dates/timeZone.ts";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
+import type { AnswerOrder } from "../routes/orderedAnswers.ts";
 import { type RunningServer, startServer } from "../startServer.ts";
-import type { AnswerOrder } from "./orderedAnswers.ts";
 
 export const DEMO_PASSWORD = "correct horse";
 

@@ -1,4 +1,4 @@
-import type { Form } from "../forms/Form.ts";
+import type { Form } from "../records/Form.ts";
 import type { Store } from "../store/openStore.ts";
 
 const content = {

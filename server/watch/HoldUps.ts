@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { clock } from "../../src/base/dates/clock.ts";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
-import { Refusal } from "../http/Refusal.ts";
+import { Refusal } from "../base/Refusal.ts";
 import type { Cause } from "./causes.ts";
 
 const MOST = 3;

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { hashSecret } from "../session/secrets.ts";
+import { hashSecret } from "../base/secrets.ts";
 import { causedBy } from "./causes.ts";
 import type { HoldUps } from "./HoldUps.ts";
 

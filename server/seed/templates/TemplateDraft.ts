@@ -1,6 +1,6 @@
 import type { ListBinding, Repeater } from "../../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
-import type { Item } from "../../store/Collection.ts";
+import type { Item } from "../../records/Item.ts";
 
 /** What the example templates say themselves; the rest follows from it. */
 export interface TemplateDraft extends Item {

@@ -1,0 +1,86 @@
+import { deflateRawSync, inflateRawSync } from "node:zlib";
+import { clock } from "../../src/base/dates/clock.ts";
+import type { KnownPlaces } from "../contents/mergeForms.ts";
+import type { Descent, Standing } from "../records/Descent.ts";
+import type { Form } from "../records/Form.ts";
+import type { FormContent } from "../records/FormContent.ts";
+import type { MergeRule } from "../records/Template.ts";
+import type { Store } from "../store/openStore.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import type { FieldMap } from "./successorKeys.ts";
+
+/** What the server has last put into a document, unpacked. */
+export interface Given extends FormContent, KnownPlaces {
+  /** Whether the documents that it is to replace can give way to it. Earlier servers named no others. */
+  givesWay?: boolean;
+  /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */
+  withheld?: string[];
+  /** Where the fields of those documents lie in it. */
+  fieldMap?: FieldMap;
+  /** The rules that put its rows together, which they go by from then on. */
+  rules?: MergeRule[];
+}
+
+/** The present state of documents. Their versions can be a little ahead of the clock. */
+export function standingOf(
+  { formVersions }: Store,
+  formIds: readonly string[],
+  rows: Omit<Standing, "upTo">,
+): Standing {
+  const times = formIds.map((formId) => Date.parse(formVersions.lastOrder("form", formId) ?? ""));
+  return { ...rows, upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString() };
+}
+
+/**
+ * Notes what a document is being made from, under an id that is the same when the request comes again. What the last answer
+ * says counts until the document has arrived: the others were lost.
+ * @param given the content that it gets, packed
+ */
+export function noteOrigins(
+  { store, caller }: FormAccess,
+  relationshipId: string,
+  { pluck, ...origins }: Pick<Descent, "originIds" | "targetId" | "formId"> & Pick<Standing, "pluck">,
+  given: string,
+): void {
+  if (store.descents.get(relationshipId)?.formId) return;
+  const present = standingOf(store, origins.originIds, { pluck, unnamed: {} });
+  store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
+  store.given.put({ relationshipId, packed: given });
+}
+
+/** A content as it is kept here: it can be long, and is seldom read. */
+export function packGiven(content: Given): string {
+  return deflateRawSync(JSON.stringify(content), { level: 1 }).toString("base64");
+}
+
+/** What the server has last put into a document; nothing where an earlier server has made it. */
+export function givenContent(store: Store, relationshipId: string): Given | undefined {
+  const given = store.given.get(relationshipId);
+  return given && unpackGiven(given.packed);
+}
+
+export function unpackGiven(packed: string): Given {
+  return JSON.parse(inflateRawSync(Buffer.from(packed, "base64")).toString());
+}
+
+/** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */
+export function tieToOrigins(
+  access: FormAccess,
+  { formId, content }: Form,
+  relationshipId: string | undefined,
+): void {
+  const { descents, forms } = access.store;
+  const descent = descents.get(relationshipId ?? "");
+  if (!descent || descent.formId || descent.tenantId !== access.caller.tenantId) return;
+  const isSeen = (id: string) => {
+    const origin = forms.get(id);
+    return origin !== undefined && access.may("view", origin);
+  };
+  const originIds = descent.originIds.every(isSeen) ? descent.originIds : [];
+  const isNamed = Object.keys(content.rowNames ?? {}).length > 0;
+  descents.change(descent, {
+    formId,
+    originIds,
+    present: { ...descent.present, unnamed: isNamed ? {} : undefined },
+  });
+}
