@@ -91,13 +91,15 @@ test("who set a tag on this device is told without the server, which doesn't kno
   expect(told).toHaveBeenCalledWith("Tagged by<br>Ann &lt;A&gt;");
 });
 
-test("a document that the server refuses to tag stays as it is; the others change", async () => {
+test("a document that the server doesn't tag stays as it is; the others change, and the user hears how many", async () => {
+  const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
   const forms = ["1", "2"].map((formId) => new FormIO({ formId }));
   const { menu, press, states } = await menuFor(...forms);
   tag.mockRejectedValueOnce(new RequestError({ status: 423 } as never, { url: "" }));
   tag.mockResolvedValueOnce({ tagIds: ["u"] });
   await press("u");
   expect([states().u, menu.isBusy, forms.map(({ tags }) => tags)]).toEqual(["mixed", false, [[], ["u"]]]);
+  expect(told.mock.calls).toEqual([[expect.any(String), '"Urgent" was put on 1 of 2 documents.']]);
 });
 
 test("of many documents, a window tells how far they are, and those that wait can be cancelled", async () => {

@@ -1,5 +1,6 @@
 import { computed, observable, runInAction } from "mobx";
 import { compareTexts } from "../../base/text/compareTexts";
+import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { withProgress } from "../../core/requests/withProgress";
 import { Account } from "../../core/session/Account";
@@ -12,6 +13,7 @@ import { takeOver } from "../../data/documents/takeOver";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import type { Tag } from "../../data/tags/Tag";
 import { TagService } from "../../data/tags/TagService";
+import { UI } from "../../ui/UI";
 
 /** Makes the change of one document, once all documents can be changed. */
 type Step = () => void;
@@ -69,20 +71,22 @@ export class MenuController {
         );
       });
       runInAction(() => {
-        for (const step of steps) step?.();
+        for (const step of steps) if (step) step();
       });
+      const failed = steps.filter((step) => step === false).length;
+      if (failed && failed < forms.length) tellOfRest(tag, on, forms.length - failed, forms.length);
     } finally {
       this.isBusy = false;
     }
   }
 
-  /** A document that the server refuses to change stays as it is; that has been reported. */
+  /** A document that the server doesn't change stays as it is, which has been reported: false. */
   async #tag(
     form: AbstractForm,
     tag: Tag,
     on: boolean,
     isCancelled: () => boolean,
-  ): Promise<Step | undefined> {
+  ): Promise<Step | false | undefined> {
     const { tagId = "" } = tag;
     if (form instanceof Form && Forms.records.includes(form))
       return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
@@ -96,8 +100,9 @@ export class MenuController {
       );
       return () => this.#updateFromServer(form, tagIds, editable);
     } catch (error) {
-      if (error && !(error instanceof RequestError)) throw error;
-      return undefined;
+      if (!error) return undefined; // cancelled
+      if (error instanceof RequestError) return false;
+      throw error;
     }
   }
 
@@ -125,4 +130,10 @@ export class MenuController {
     takeOver(form, values);
     for (const listed of listedAs(form.formId)) listed.load(values);
   }
+}
+
+/** The reports of single failures replace each other, and say nothing of how many there were. */
+function tellOfRest({ name }: Tag, on: boolean, changed: number, all: number): void {
+  const change = on ? "was put on" : "was taken off";
+  void UI.alert("Not All Documents Changed", html`"${name}" ${change} ${changed} of ${all} documents.`);
 }
