@@ -12,7 +12,10 @@ export function apiStorage<R extends Entity>(
   return new ApiStorage({ ...settings, url: Config.apiUrl + path });
 }
 
-/** What is asked for when the session has ended comes after the sign-in. Changes wait for that by themselves. */
+/**
+ * What is asked for when the session has ended comes after the sign-in. Changes in a collection wait for that by
+ * themselves; whoever writes a record without one sees to it (`Account.whileSignedIn`).
+ */
 class ApiStorage<R extends Entity> extends RestStorage<R> {
   override read(request: ReadRequest = {}): Promise<ReadAnswer> {
     return Account.whileSignedIn({ silentRefresh: request.silent }, () => super.read(request));

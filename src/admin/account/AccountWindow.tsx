@@ -54,7 +54,8 @@ class AccountController extends ViewController {
   }
 
   save = async () => {
-    if (!this.form.validate() || !(await this.attempt(() => this.#profiles.saveAll()))) return;
+    const send = () => Account.whileSignedIn({}, () => this.#profiles.saveAll());
+    if (!this.form.validate() || !(await this.attempt(send))) return;
     this.end();
     Account.renew().catch(reportFailure);
   };

@@ -1,6 +1,7 @@
 import { actionBound, observableRef } from "mobx";
 import { TreeCollection } from "../../base/records/TreeCollection";
 import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import { ManagePartner } from "../../data/partners/ManagePartner";
 import type { Named } from "../../ui/grid/columns/Names";
@@ -73,7 +74,7 @@ export class PartnersController extends ViewController {
   /** The mask covers the whole window: no other partner can be chosen before the answer has come. */
   async #save(partner: ManagePartner, changed: ManagePartner): Promise<void> {
     const put = async () => {
-      await ManagePartner.notes().update(changed);
+      await Account.whileSignedIn({}, () => ManagePartner.notes().update(changed));
       partner.load(changed.toStored());
     };
     this.#isUncertain = !(await this.attempt(put, this.savingText));

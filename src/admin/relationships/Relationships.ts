@@ -62,9 +62,11 @@ export class Relationships {
   async save(relationship: Relationship, changed: Relationship): Promise<void> {
     const lastChange = this.#knownChange;
     changed.set({ lastChange });
-    if (!(changed instanceof MergeTemplate)) await MergeSettings.storage(this.templateId).update(changed);
-    else if (changed.isNew) await this.#create(relationship, changed);
-    else await this.#update(relationship, changed);
+    await Account.whileSignedIn({}, async () => {
+      if (!(changed instanceof MergeTemplate)) await MergeSettings.storage(this.templateId).update(changed);
+      else if (changed.isNew) await this.#create(relationship, changed);
+      else await this.#update(relationship, changed);
+    });
     relationship.load(changed.toStored(), { whole: true });
     await this.#takeOver(changed.lastChange, lastChange);
   }

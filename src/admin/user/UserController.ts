@@ -86,7 +86,8 @@ async function savePhoto(user: ManageUser): Promise<void> {
 }
 
 async function saveData(user: ManageUser): Promise<void> {
-  await apiStorage<ManageUser>(pathOf(user.userId), { idInPath: false }).update(user);
+  const storage = apiStorage<ManageUser>(pathOf(user.userId), { idInPath: false });
+  await Account.whileSignedIn({}, () => storage.update(user));
   if (Account.getUser()?.userId !== user.userId) return; // another tab has signed somebody else in
   storedUser.change(Object.fromEntries(keptOnDevice.map((name) => [name, user[name]])));
   app.fire("usersettingschange");

@@ -2,6 +2,7 @@ import { flag, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { FormerSettings } from "../../base/templates/formerSettings";
 import type { FormulaTimes } from "../../base/templates/formulaTimes";
+import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { AbstractTemplate } from "./AbstractTemplate";
 
@@ -26,6 +27,6 @@ export class TemplateIO extends record(
     const storage = apiStorage<TemplateIO>("template/", {
       body: (stored) => ({ ...stored, id, changedFrom }),
     });
-    return this.templateId ? storage.update(this) : storage.create(this);
+    return Account.whileSignedIn({}, () => (this.templateId ? storage.update(this) : storage.create(this)));
   }
 }

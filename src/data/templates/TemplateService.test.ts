@@ -198,7 +198,9 @@ test("a template is made, published, locked and sent again", async () => {
     expect.stringContaining("Ingrid"),
   ]);
   template.set({ name: "Newer", dirty: true });
+  await server.client.order({ method: "PUT", path: "template/*", status: 401 }); // it goes on after the sign-in
   expect(await requestsDuring(() => TemplateService.upload(template))).toEqual([
+    `PUT template/${template.templateId}`,
     `PUT template/${template.templateId}`,
   ]);
   expect(template).toMatchObject({ name: "Newer", dirty: false, lockedBy: undefined });

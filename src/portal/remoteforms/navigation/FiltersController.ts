@@ -4,6 +4,7 @@ import { reportFailure } from "../../../base/events/reportFailure";
 import { html } from "../../../base/text/html";
 import { isUnanswered } from "../../../base/transfer/http";
 import { untilAnswered } from "../../../core/requests/untilAnswered";
+import { Account } from "../../../core/session/Account";
 import { FormFilters } from "../../../data/filters/FormFilters";
 import { FormQuery } from "../../../data/filters/FormQuery";
 import { FormsRemote } from "../../../data/remoteForms/FormsRemote";
@@ -104,7 +105,7 @@ export class FiltersController {
     const { conditions } = search;
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
     if (filter.isNew) this.#unanswered = { filter, conditions };
-    if (!(await this.#write(() => FormFilters.save(filter)))) return;
+    if (!(await this.#save(filter))) return;
     if (search.conditions !== conditions) return; // changed by hand, or by another filter
     search.set({ searchQueryId: filter.queryId });
     this.#takeCount();
@@ -112,7 +113,7 @@ export class FiltersController {
 
   async onSelectFilterIcon(filter: FormQuery, icon: string): Promise<void> {
     filter.set({ icon });
-    await this.#write(() => FormFilters.save(filter));
+    await this.#save(filter);
   }
 
   /** The search and the list stay as they are. */
@@ -174,6 +175,10 @@ export class FiltersController {
       return undefined;
     filter.set({ name: undefined });
     return filter;
+  }
+
+  #save(filter: FormQuery): Promise<boolean> {
+    return this.#write(() => Account.whileSignedIn({}, () => FormFilters.save(filter)));
   }
 
   /** A failure takes every unsaved change back. A refused sign-in leaves them as they are. */
