@@ -6,6 +6,7 @@ import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
 import type { AppService } from "../core/embedding/EmbeddedLayer";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
+import { Account } from "../core/session/Account";
 import { storedUser } from "../core/session/storedUser";
 import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
@@ -26,6 +27,7 @@ import { UI } from "../ui/UI";
 import { ViewportController } from "./ViewportController";
 
 const sync = vi.spyOn(ResourceService, "sync").mockResolvedValue();
+const renew = vi.spyOn(Account, "renew").mockResolvedValue();
 const alert = vi.spyOn(UI, "alert").mockResolvedValue();
 const clock = new ManualClock();
 const user = {
@@ -84,6 +86,19 @@ test("the start applies the stored user and shows the portal, with everything ke
   expect(Config.locale).toBe("de");
   expect(separators).toEqual({ decimal: ",", thousands: "," });
   expect([Lists, Templates, Forms, Roles].map((store) => store.records.length)).toEqual([1, 1, 1, 1]);
+});
+
+test("a page that is loaded anew asks for templates and settings; those count once no document is being filled in", async () => {
+  storedUser.replace(user);
+  await start();
+  await vi.waitFor(() => expect([sync, renew].map((asked) => asked.mock.calls.length)).toEqual([1, 1]));
+  viewport.clear(); // a document comes
+  storedUser.replace({ ...user, decimalSeparator: "." });
+  app.fire("usersettingschange");
+  await vi.waitFor(() => expect(viewport.model.userUpdates).toBe(0));
+  expect(separators.decimal).toBe(",");
+  viewport.showPortal();
+  await vi.waitFor(() => expect(separators.decimal).toBe("."));
 });
 
 test("another user finds nothing of the one before", async () => {

@@ -207,7 +207,7 @@ export class ViewportController extends ViewController {
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
     app.on("userchangeelsewhere", (user) => this.model.takeNames(user), this.ended);
-    app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
+    app.on("usersettingschange", () => this.#takeSettings(), this.ended);
     const fetchMissing = (isLoaded: boolean, forms: readonly FormIO[]) => {
       if (isLoaded) void ResourceService.syncFor(forms);
     };
@@ -217,6 +217,12 @@ export class ViewportController extends ViewController {
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);
     app.on("opendesigner", (template) => use((forms) => forms.openDesigner(template)), this.ended);
     app.on("closeform", (...given) => use((forms) => forms.closeForm(...given)), this.ended);
+  }
+
+  /** Not before the portal is back: what is typed into a document is read with the separators that it was begun with. */
+  #takeSettings(): void {
+    const take = () => void this.updateUserState(Account.isLoggedIn());
+    when(() => this.content?.alias === "portal", take, { signal: this.ended });
   }
 
   /** Most of the application's code is there for forms: it loads with the first one that is opened. */

@@ -208,6 +208,7 @@ test("roles that were given since the sign-in count from the next renewal on", a
   const sent = answerRequests({ "account/switch": { body: { ...profile, roles: ["UserAdmin"] } } });
   await Account.renew();
   expect(sent[0].body).toEqual({ tenantId: "T1", partnerId: "P1" });
+  await Account.renew({ onlyNews: true });
   expect(told).toHaveBeenCalledExactlyOnceWith(["UserAdmin"]);
   expect([events, Account.getUser()?.usesAD]).toEqual([[], true]);
 });

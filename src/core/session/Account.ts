@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { DATE_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
@@ -171,12 +172,17 @@ class Session {
     return profile;
   }
 
-  /** Takes over what others have changed of the user and the company since the sign-in, such as the admin roles. */
-  async renew(): Promise<void> {
+  /**
+   * Takes over what others have changed of the user and the company since the sign-in, such as the admin roles. With
+   * `onlyNews`, nothing is loaded anew where nothing has changed.
+   */
+  async renew({ onlyNews = false } = {}): Promise<void> {
     await this.ensureLogin();
-    const { tenantId = "", partnerId } = this.getUser() ?? {};
-    await this.#workFor(tenantId, partnerId);
-    app.fire("usersettingschange");
+    const before = this.getUser();
+    await this.#workFor(before?.tenantId ?? "", before?.partnerId);
+    const settingsOf = (user?: CurrentUser) => ({ ...user?.toStored(), timeout: 0 });
+    if (!onlyNews || !compareStructural(settingsOf(before), settingsOf(this.getUser())))
+      app.fire("usersettingschange");
   }
 
   /** A refused sign-out leaves the user signed in. */

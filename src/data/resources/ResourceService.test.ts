@@ -32,6 +32,7 @@ test("a new device gets templates and the lists that they use; what was never lo
 
 test("a synchronisation that was cut off is taken up, one that was finished isn't", async () => {
   vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  vi.spyOn(Account, "renew").mockResolvedValue();
   await server.client.order({ path: "list/sync", drop: "request" });
   await expect(ResourceService.sync()).rejects.toThrow();
   const sync = vi.spyOn(ResourceService, "sync");

@@ -1,5 +1,4 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import { deviceNotes } from "../../base/page/deviceNotes";
 import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
@@ -19,8 +18,8 @@ export interface TemplateUse {
   templateChange?: string;
 }
 
-/** Where the device notes the session whose templates and lists it holds completely. */
-const SYNCED = "synced-session";
+/** The session for which this page has all templates and lists as they are now. */
+let syncedSession: string | undefined;
 
 /** Keeps what all documents rest on in step with the server. */
 export const ResourceService = {
@@ -36,13 +35,13 @@ export const ResourceService = {
   /** The lists come second: which ones the device needs, its templates say. */
   async syncTemplates(): Promise<void> {
     const session = currentSession();
-    deviceNotes.save(SYNCED, null);
+    syncedSession = undefined;
     try {
       const failures = await TemplateService.sync();
       await ListService.sync();
       await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
-      // A company's first users are there before its first template: their devices look again at the next start.
-      if (!failures.length && hasTemplate()) deviceNotes.save(SYNCED, session);
+      // A company's first users are there before its first template: their devices look again when they are back online.
+      if (!failures.length && hasTemplate()) syncedSession = session;
       finishIfCutOff(failures);
     } catch (error) {
       finishIfCutOff([error]);
@@ -61,9 +60,14 @@ export const ResourceService = {
     else if (forms.some(hasOlderTemplate)) await ResourceService.syncTemplates().catch(reportFailure);
   },
 
-  /** Takes up the synchronisation of this session, when it was cut off or never began. */
+  /**
+   * Brings a page up to date that was opened while its user was signed in, as a sign-in does, and takes up a
+   * synchronisation that was cut off.
+   */
   async finishSync(): Promise<void> {
-    if (Account.isLoggedIn() && deviceNotes.load(SYNCED) !== currentSession()) await ResourceService.sync();
+    if (!Account.isLoggedIn() || syncedSession === currentSession()) return;
+    await ResourceService.sync();
+    await Account.renew({ onlyNews: true });
   },
 };
 
