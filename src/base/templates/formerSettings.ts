@@ -91,10 +91,12 @@ export function pagesOf(
 ): PageComponent[] {
   const copy = getPagesTranslated(template.pages ?? [], template.translations ?? {}, language);
   const former = saidBefore(document, template);
+  const { proposedNames = {} } = document;
+  if (!former.size && !Object.keys(proposedNames).length) return copy;
   walkPages(copy, (component) => {
     const { files: _, ...settings } = former.get(component.itemId ?? "") ?? {};
     for (const name in settings) component[name] = settings[name] ?? undefined;
-    const proposedName = document.proposedNames?.[component.itemId ?? ""];
+    const proposedName = proposedNames[component.itemId ?? ""];
     if (proposedName) component.proposedName = proposedName;
   });
   return copy;

@@ -11,7 +11,8 @@ import type { OpenForm } from "./OpenForm";
  * again whenever the form is opened, until it is mended; what somebody was typing goes on.
  */
 export class RefusedTexts {
-  #areShown = false;
+  /** What is to be entered anew once the pages are made, by data key. */
+  #awaited: ReadonlyMap<string, string> | undefined;
 
   constructor(readonly form: OpenForm) {}
 
@@ -34,7 +35,7 @@ export class RefusedTexts {
 
   /** What takes the place of a noted text counts, even if the browser ends before the field is left. */
   onChange({ dataKey = "" }: BaseField): void {
-    if (this.#areShown && dataKey in this.form.document.refusedTexts) this.keep();
+    if (!this.#awaited?.size && dataKey in this.form.document.refusedTexts) this.keep();
   }
 
   /** Notes them in the document, while the pages are there to tell. */
@@ -49,19 +50,16 @@ export class RefusedTexts {
 
   /** Tells a field of pages that are being made that its text is still to come. */
   prepare(field: BaseField): void {
-    const { mode, document } = this.form;
-    const { dataKey = "" } = field;
-    if (mode !== "enabled" || this.#areShown) return;
-    const typedText = document.typedTexts[dataKey] ?? document.refusedTexts[dataKey];
+    this.#awaited ??= this.#noted;
+    const typedText = this.#awaited.size ? this.#awaited.get(field.dataKey ?? "") : undefined;
     if (typedText !== undefined) field.set({ typedText });
   }
 
   /** Enters them anew, with what was being typed on pages that these replace. */
   showAgain(): void {
-    const { mode, document, fields, deferredRows } = this.form;
-    const { refusedTexts, typedTexts } = document;
-    const texts = mode === "enabled" ? Object.entries({ ...refusedTexts, ...typedTexts }) : [];
-    if (texts.length) deferredRows.finish();
+    const { document, fields, deferredRows } = this.form;
+    const texts = this.#noted;
+    if (texts.size) deferredRows.finish();
     for (const [dataKey, text] of texts) {
       const row = fields.getRow(dataKey);
       if (row) this.form.changes.follow(() => addMissingRows(row));
@@ -70,7 +68,13 @@ export class RefusedTexts {
       else this.#tables.find((table) => dataKey.startsWith(`${table.dataKey}.`))?.retype(dataKey, text);
     }
     document.typedTexts = {};
-    this.#areShown = true;
+    this.#awaited = new Map();
+  }
+
+  get #noted(): ReadonlyMap<string, string> {
+    const { mode, document } = this.form;
+    const texts = { ...document.refusedTexts, ...document.typedTexts };
+    return new Map(mode === "enabled" ? Object.entries(texts) : []);
   }
 
   get #tables(): readonly (Table | BlockTable | FlexTable)[] {

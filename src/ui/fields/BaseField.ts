@@ -93,7 +93,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     const given = this.value;
     const value = this.readValue(given);
     this.write("value", value);
-    this.unreadText = unreadIn(given, value);
+    this.write("unreadText", unreadIn(given, value));
     this.initialValue = value;
     this.originalValue = value;
     super.init();

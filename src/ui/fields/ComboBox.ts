@@ -1,4 +1,4 @@
-import { action, observable, runInAction, when } from "mobx";
+import { observable, runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
@@ -43,7 +43,10 @@ interface Choice {
   item?: ListItem;
 }
 
-/** Picks from a list. */
+/**
+ * Picks from a list. It has no decorators: they would have each of its #private members turned into a WeakMap, and a form can have
+ * a thousand such fields.
+ */
 export class ComboBox extends settings(comboSettings, LookupField) {
   declare readonly emits: ComboEvents;
 
@@ -128,10 +131,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   /** From now on, the item's value stands for this item. Without one, the list says what a value stands for. */
-  @action
   hold(item: ListItem | undefined): void {
-    if (!item || !this.multiSelect) this.#items.clear();
-    if (item) this.#items.set(this.itemValue(item), item);
+    runInAction(() => {
+      if (!item || !this.multiSelect) this.#items.clear();
+      if (item) this.#items.set(this.itemValue(item), item);
+    });
   }
 
   /** Whether a value stands for an item of which documents store all this beside it. */
@@ -469,10 +473,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   /** A value that is given later stands for what the list offers then. */
-  @action
   protected override valueChanged(): void {
     const chosen = new Set(this.chosen);
-    for (const value of [...this.#items.keys()]) if (!chosen.has(value)) this.#items.delete(value);
+    runInAction(() => {
+      for (const value of [...this.#items.keys()]) if (!chosen.has(value)) this.#items.delete(value);
+    });
     this.#lostItem = undefined;
   }
 

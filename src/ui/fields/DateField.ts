@@ -56,7 +56,8 @@ export class DateField extends settings(dateSettings, PickerField) {
     if (saved !== undefined) this.set({ value: saved });
     super.init();
     // What comes with its own text was refused.
-    if (this.date && this.typedText !== this.valueToRaw(this.date)) this.#allow(this.date);
+    const wasRefused = this.typedText && this.typedText === this.valueToRaw(this.date);
+    if (this.date && !wasRefused) this.#allow(this.date);
     if (this.stateId) this.on("change", () => viewState.save(this.stateId as string, { value: this.text }));
   }
 
@@ -137,7 +138,7 @@ export class DateField extends settings(dateSettings, PickerField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    return readDate(valueOfType(given, "date", this)) ?? null;
+    return readDate(given) ?? readDate(valueOfType(given, "date", this)) ?? null;
   }
 
   protected override valueToRaw(value: unknown): string {

@@ -12,10 +12,10 @@ export function prepareField(form: OpenForm, field: Component): void {
   if (!dataKey || field.get("isCustomValue")) return;
 
   const sourceKey = form.repeaters.toSource(dataKey);
-  const isCleared = form.document.isCleared(sourceKey);
+  const own = form.document.getValue(sourceKey);
+  const isCleared = own === null && form.document.isCleared(sourceKey);
   if (isCleared) field.set({ value: null });
-  const repeated = sourceKey === dataKey ? null : chosenText(form.document, sourceKey);
-  const stored = form.document.getValue(sourceKey) ?? repeated;
+  const stored = own ?? (sourceKey === dataKey ? null : chosenText(form.document, sourceKey));
   const value = isCleared ? null : (stored ?? field.initialSettings.value);
   if (value === null || value === undefined) hideEmpty(form, field);
   else
@@ -51,7 +51,7 @@ export function readTags({ document }: OpenForm, dataKey: string): TagRow[] {
   if (!isBlank(single))
     return [{ _: single, "_-display": document.getValue(`${dataKey}-display`) ?? undefined }];
   const rows: TagRow[] = [];
-  for (const { k, v } of document.getRecords(dataKey, true)) {
+  for (const { k, v } of document.getRecords(dataKey)) {
     const [row, property] = k.slice(dataKey.length + 1).split(".");
     if (!k.startsWith(`${dataKey}.`) || !property) continue;
     rows[Number(row)] = { ...(rows[Number(row)] ?? { _: null }), [property]: v };

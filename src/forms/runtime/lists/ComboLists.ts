@@ -1,7 +1,9 @@
+import type { DataEntry } from "../../../base/entries/DataEntry";
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
+import { NAME } from "../../../base/templates/namesOrValues";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { walkPages } from "../../../base/templates/walkPages";
 import { html } from "../../../base/text/html";
@@ -9,6 +11,7 @@ import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import { isUnanswered, RequestError } from "../../../base/transfer/http";
 import { groupBy } from "../../../base/values/groupBy";
 import { isBlank } from "../../../base/values/isEmpty";
+import { onceFor } from "../../../base/values/onceFor";
 import { app } from "../../../core/app";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
@@ -30,11 +33,12 @@ interface Chooser {
   value: string;
 }
 
+const referencesOf = onceFor((lists: readonly ListBinding[]) => groupBy(lists, ({ key }) => key));
 const builtInLists = new Map<string, readonly ListItem[]>();
 
 /** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
 export class ComboLists {
-  readonly #userLists = new Map<string, TranslatedItems>();
+  readonly #userLists = new Map<string, TranslatedItems & { saveFilterValue: boolean }>();
   readonly #dataViewItems = new Map<string, { rows: readonly Row[]; items: readonly ListItem[] }>();
   readonly #documentItems = new Map<string, { readAt: number; items: readonly ListItem[] }>();
 
@@ -178,13 +182,12 @@ export class ComboLists {
   #referenceOf(combo: Component): ListBinding | undefined {
     const itemId = itemIdOf(combo);
     const property = combo.get("listProperty") ?? null;
-    return this.form.template.lists.find(
-      (list) => list.key === itemId && (list.property ?? null) === property,
-    );
+    const references = referencesOf(this.form.template.lists).get(itemId);
+    return references?.find((list) => (list.property ?? null) === property);
   }
 
   #offerUserList(combo: ComboBox, { listId }: ListBinding): void {
-    const list = Lists.records.find((each) => each.listId === listId);
+    const list = Lists.findBy("listId", listId);
     if (!list) {
       UI.ghostMsg(html`Cannot find list "${String(combo.get("list") ?? "")}"`);
       combo.set({ valueField: "v" }); // a stored value shows the text that was stored with it
@@ -192,18 +195,22 @@ export class ComboLists {
     }
     const isUnique = Boolean(combo.get("filterUniqueItems"));
     const memory = `${listId} ${isUnique}`;
-    const content = this.#userLists.get(memory) ?? list.getTranslatedItems(Config.locale, isUnique);
-    this.#userLists.set(memory, content);
-    const { document, repeaters } = this.form;
-    const stored = document.getRecords(repeaters.toSource(combo.dataKey ?? ""), true);
-    // The list may have had short values when these were chosen.
-    const hasNames = Boolean(combo.get("proposedName")) || stored.some(({ k }) => k.endsWith("-display"));
-    combo.set({
-      items: content.items,
-      translated: content.translated,
+    const content = this.#userLists.get(memory) ?? {
+      ...list.getTranslatedItems(Config.locale, isUnique),
       saveFilterValue: list.hasFilterField(),
-      ...((content.storesTexts || hasNames) && { valueField: "v" }),
-    });
+    };
+    this.#userLists.set(memory, content);
+    const { storesTexts, ...offered } = content;
+    // The list may have had short values when these were chosen.
+    const hasNames = storesTexts || Boolean(combo.get("proposedName")) || this.#areNamesStored(combo);
+    combo.set({ ...offered, ...(hasNames && { valueField: "v" }) });
+  }
+
+  /** Whether the document has the name of what was chosen beside its value, or beside one of several. */
+  #areNamesStored({ dataKey = "" }: ComboBox): boolean {
+    const key = this.form.repeaters.toSource(dataKey);
+    const isName = ({ k }: DataEntry) => k.endsWith(NAME);
+    return [key + NAME, key].some((each) => this.form.document.getRecords(each).some(isName));
   }
 
   #offerDataView(combo: ComboBox, { listId }: ListBinding, isLocked: boolean): void {
