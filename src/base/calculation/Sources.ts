@@ -32,9 +32,14 @@ export class Sources {
     return this.#sources.get(target) ?? (value && value + NAME);
   }
 
+  /** Nothing is shown again. */
+  get isEmpty(): boolean {
+    return this.#sources.size === 0;
+  }
+
   /** Whether a key shows another one's data. */
   isTarget(dataKey: string): boolean {
-    return this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey)) !== undefined;
+    return !this.isEmpty && this.sourceOf(removeKeyIndices(dataKey)) !== undefined;
   }
 
   /** The repeated keys whose values single fields in a part's rows show: "names.name" may show "items.name". */
@@ -52,7 +57,7 @@ export class Sources {
 
   /** A key whose data another one shows stands for that one. */
   toSource(dataKey: string): string {
-    const source = this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey));
+    const source = !this.isEmpty && this.sourceOf(removeKeyIndices(dataKey));
     return source ? keyInRow(dataKey, source) : dataKey;
   }
 }

@@ -1,6 +1,7 @@
 import { type SummaryKind, summarize } from "../numbers/summarize";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import { addToGroup } from "../values/groupBy";
+import { onceFor } from "../values/onceFor";
 import type { Derived, DerivingForm } from "./Derived";
 import { HiddenRows } from "./HiddenRows";
 import type { RowSet } from "./RowSet";
@@ -17,7 +18,7 @@ interface TableTotal {
 const TOTAL = /^(.+)-(sum|average|min|max|count)$/s;
 
 /** The totals of a template's tables: "tbl-amount-sum" is that of the column "tbl.amount". */
-export function totalsOf(keyMap: readonly Pick<KeyMapRow, "key">[]): TableTotal[] {
+export const totalsOf = onceFor((keyMap: readonly Pick<KeyMapRow, "key">[]): readonly TableTotal[] => {
   const candidates = keyMap.flatMap(({ key }) => {
     const [, name, kind] = TOTAL.exec(key) ?? [];
     return name ? { key, name, kind: kind as SummaryKind } : [];
@@ -33,7 +34,7 @@ export function totalsOf(keyMap: readonly Pick<KeyMapRow, "key">[]): TableTotal[
     const column = columns.get(name);
     return column ? { key, column, kind } : [];
   });
-}
+});
 
 /** Works a table's total out from the rows that the table shows: those that a rule hides don't count. */
 export class Total implements Derived {

@@ -82,6 +82,7 @@ function prepareForMode(form: OpenForm, component: Component): void {
 
 /** A field that shows another one's data stores nothing. A size chart takes only its blocks from a matrix. */
 function showsOther({ repeaters }: OpenForm, component: Component): boolean {
+  if (repeaters.isEmpty) return false;
   const isField = takesValue(component) || showsFile(component);
   return isField && !(component instanceof BlockTable) && repeaters.isTarget(component.dataKey ?? "");
 }
