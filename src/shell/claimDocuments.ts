@@ -1,6 +1,7 @@
 import { titleOf } from "../base/calculation/applyTpl";
 import { ClosedForm } from "../base/calculation/ClosedForm";
 import type { DataEntry } from "../base/entries/DataEntry";
+import { contentOf } from "../base/entries/DocumentData";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { loaded } from "../base/records/records";
 import { detailOf } from "../base/templates/valueFilledIn";
@@ -56,9 +57,8 @@ function inOwnName(row: Row, templates: readonly Row[]): Row {
     return former && v === `${autofillPrefix}${former}` ? `${autofillPrefix}${own}` : v;
   };
   const data = document.data.map((entry) => ({ ...entry, v: ownValue(entry) }));
-  const { files, attachments, begunWith, calculated, rowNames } = document;
-  const form = new ClosedForm({ data, files, attachments, begunWith, calculated, rowNames }, template);
-  return { ...row, begunAs: undefined, title: titleOf(form), data };
+  const title = titleOf(new ClosedForm({ ...contentOf(document), data }, template));
+  return { ...row, begunAs: undefined, title, data };
 }
 
 async function unclaimed(): Promise<Row[]> {

@@ -11,6 +11,14 @@ export interface DocumentContent extends BegunDocument, CalculatedDocument {
   readonly attachments?: readonly { readonly keys?: readonly string[]; readonly deletedAt?: string | null }[];
 }
 
+/** What a document holds, without all else that is known of it. */
+export function contentOf<Document extends DocumentContent>(
+  document: Document,
+): Pick<Document, keyof DocumentContent> {
+  const { data, files, attachments, begunWith, proposedNames, calculated, rowNames } = document;
+  return { data, files, attachments, begunWith, proposedNames, calculated, rowNames };
+}
+
 /** Reads the values of a document, and the numbers of its files, by their data keys. An emptied field has none. */
 export class DocumentData {
   #index: DataIndex | undefined;

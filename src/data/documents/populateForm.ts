@@ -7,6 +7,7 @@ import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCou
 import { closedRows, levelsInto } from "../../base/entries/closedRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { isCleared } from "../../base/entries/DataEntry";
+import { contentOf } from "../../base/entries/DocumentData";
 import { firstFiles, firstValues } from "../../base/entries/firstContents";
 import { isMark } from "../../base/entries/rowMarks";
 import { Const } from "../../base/reference/Const";
@@ -75,9 +76,9 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const staysWithDrawing = (key: string) =>
     noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
   const isHidden = hiddenIn(source, from);
-  const { begunWith, proposedNames, calculated, rowNames, attachments } = source;
+  const { attachments } = source;
   const stored = {
-    ...{ begunWith, proposedNames, calculated, rowNames },
+    ...contentOf(source),
     data: firstValues(source.data).filter((entry) => !isMark(entry)),
     files: firstFiles(source.files),
   };

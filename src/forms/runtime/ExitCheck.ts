@@ -1,5 +1,6 @@
 import { titleOf } from "../../base/calculation/applyTpl";
 import { HidingRules } from "../../base/calculation/HidingRules";
+import { contentOf } from "../../base/entries/DocumentData";
 import { lastingKeys } from "../../base/entries/rowNames";
 import { PageFields } from "../../base/templates/PageFields";
 import { html } from "../../base/text/html";
@@ -66,9 +67,8 @@ export class ExitCheck {
 
   #noteHidden(): void {
     const { document, template } = this.form;
-    const { data, files, rowNames, begunWith, calculated, attachments } = document;
-    const content = { data, files, rowNames, begunWith, calculated };
-    const isHidden = new HidingRules(template, true).hiddenIn({ content, attachments });
+    const { attachments } = document;
+    const isHidden = new HidingRules(template, true).hiddenIn({ content: contentOf(document), attachments });
     const nameOf = lastingKeys(document, template);
     const hidden = [...this.#contents].filter(([key]) => isHidden(key));
     document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
