@@ -34,12 +34,12 @@ const MEASURED = ".sizes.measurements._";
  * show. Where the new one's says something else, that is put into words: as values and files.
  */
 export class Handover<File extends PictureFile> {
-  readonly #fieldsThere: Fields;
-  readonly #buttonsThere: ReturnType<typeof namedButtons>;
-  readonly #picturesThere: readonly File[];
+  readonly #newFields: Fields;
+  readonly #newButtons: ReturnType<typeof namedButtons>;
+  readonly #newPictures: readonly File[];
   readonly #noteEnds: ReturnType<typeof drawingNotes>;
   readonly #proposals: Proposals;
-  readonly #sourcesThere: Sources;
+  readonly #newSources: Sources;
 
   /** @param mapKey gives a value's data key in the new document, or nothing when it isn't taken over */
   constructor(
@@ -48,12 +48,12 @@ export class Handover<File extends PictureFile> {
     begun: BegunDocument,
     readonly mapKey: (key: string) => string | undefined,
   ) {
-    this.#fieldsThere = componentsByKey(pagesOf(begun, to));
-    this.#buttonsThere = namedButtons(this.#fieldsThere, to);
-    this.#picturesThere = templateFilesOf(begun, to).filter(isPicture);
+    this.#newFields = componentsByKey(pagesOf(begun, to));
+    this.#newButtons = namedButtons(this.#newFields, to);
+    this.#newPictures = templateFilesOf(begun, to).filter(isPicture);
     this.#noteEnds = drawingNotes(from.keyMap);
     this.#proposals = new Proposals(from);
-    this.#sourcesThere = new Sources(repeatersOfValues(to));
+    this.#newSources = new Sources(repeatersOfValues(to));
   }
 
   /**
@@ -62,9 +62,9 @@ export class Handover<File extends PictureFile> {
    */
   proposalsIn(document: Content<File>, isWanted: (key: string) => boolean): DataEntry[] {
     return this.#proposals.of(document).flatMap(({ place, value, entries }) => {
-      const there = this.#fieldThere(place);
-      const isSaidThere = there && !isWanted(place) && isSameData(proposalOf(there), value);
-      return isSaidThere ? [] : entries;
+      const newField = this.#newFieldOf(place);
+      const isProposedAnew = newField && !isWanted(place) && isSameData(proposalOf(newField), value);
+      return isProposedAnew ? [] : entries;
     });
   }
 
@@ -75,8 +75,8 @@ export class Handover<File extends PictureFile> {
   translate<C extends Content<File>>(document: C, proposals: DataEntry[]): C {
     const fields = this.#proposals.fieldsIn(document.begunWith ?? "");
     const isTaken = (key: string) => {
-      const there = this.mapKey(key);
-      return there !== undefined && !this.#sourcesThere.isTarget(there);
+      const newKey = this.mapKey(key);
+      return newKey !== undefined && !this.#newSources.isTarget(newKey);
     };
     const present = [...document.data, ...proposals];
     const repeated = repeatedValues(document.data, this.from, isTaken);
@@ -96,19 +96,19 @@ export class Handover<File extends PictureFile> {
     return data.flatMap(({ k, v }) => {
       const name = k + NAME;
       if (!fields.has(removeKeyIndices(k)) || isBlank(v) || stored.has(name)) return [];
-      const there = this.mapKey(name);
-      return there === undefined || there === this.mapKey(k) + NAME ? [] : { k: name, v };
+      const newName = this.mapKey(name);
+      return newName === undefined || newName === this.mapKey(k) + NAME ? [] : { k: name, v };
     });
   }
 
   /** What stands in the new document's radio groups names one of their buttons, whatever either template calls it by now. */
   #withSameAnswers(data: DataEntry[], fields: Fields): DataEntry[] {
-    if (!this.#buttonsThere.size) return data;
-    const buttonsHere = namedButtons(fields, this.from);
+    if (!this.#newButtons.size) return data;
+    const buttons = namedButtons(fields, this.from);
     return data.map((entry) => {
-      const there = this.#buttonsThere.get(removeKeyIndices(this.mapKey(entry.k) ?? ""));
-      if (!there || isBlank(entry.v)) return entry;
-      return { ...entry, v: sameAnswer(entry.v, buttonsHere.get(removeKeyIndices(entry.k)), there) };
+      const newOnes = this.#newButtons.get(removeKeyIndices(this.mapKey(entry.k) ?? ""));
+      if (!newOnes || isBlank(entry.v)) return entry;
+      return { ...entry, v: sameAnswer(entry.v, buttons.get(removeKeyIndices(entry.k)), newOnes) };
     });
   }
 
@@ -123,7 +123,7 @@ export class Handover<File extends PictureFile> {
     const values = firstByKey(data);
     return data.map((entry) => {
       const chart = isMeasured(entry) && chartAt(entry.k, fields);
-      const other = chart && chartAt(this.mapKey(entry.k) ?? "", this.#fieldsThere);
+      const other = chart && chartAt(this.mapKey(entry.k) ?? "", this.#newFields);
       if (!other || !chart.absoluteValues === !other.absoluteValues) return entry;
       const spec = values.get(entry.k.replace(/measurements\.\d+\._$/, "spec"));
       if (typeof spec !== "number") return entry;
@@ -145,13 +145,13 @@ export class Handover<File extends PictureFile> {
       const pictureOf = (field: PageComponent | undefined, among: readonly File[]) =>
         field && among.find((file) => file.key === field.itemId);
       const picture = pictureOf(fields.get(removeKeyIndices(key)), pictures);
-      const other = pictureOf(this.#fieldThere(key), this.#picturesThere);
+      const other = pictureOf(this.#newFieldOf(key), this.#newPictures);
       return !picture || own.has(key) || picture.fileId === other?.fileId ? [] : [{ ...picture, key }];
     });
   }
 
-  #fieldThere(key: string): PageComponent | undefined {
-    return this.#fieldsThere.get(removeKeyIndices(this.mapKey(key) ?? ""));
+  #newFieldOf(key: string): PageComponent | undefined {
+    return this.#newFields.get(removeKeyIndices(this.mapKey(key) ?? ""));
   }
 }
 

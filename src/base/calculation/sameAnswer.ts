@@ -12,9 +12,9 @@ type Names = readonly unknown[];
  * Gives for an answer of one radio group that of another which means the same: the buttons of either can have got other names
  * since both had the same.
  */
-export function sameAnswer(answer: unknown, here: readonly Names[] = [], there: readonly Names[]): unknown {
-  for (const name of [answer, ...(buttonCalled(answer, here) ?? [])]) {
-    const button = buttonCalled(name, there);
+export function sameAnswer(answer: unknown, own: readonly Names[] = [], other: readonly Names[]): unknown {
+  for (const name of [answer, ...(buttonCalled(answer, own) ?? [])]) {
+    const button = buttonCalled(name, other);
     if (button) return button[0];
   }
   return answer;

@@ -4,6 +4,7 @@ import type { RowNames } from "../entries/rowNames";
 import { withoutRows } from "../entries/withoutRows";
 import type { BegunDocument } from "../templates/formerSettings";
 import { isBlank } from "../values/isEmpty";
+import { onceFor } from "../values/onceFor";
 import type { FormTemplate } from "./Derived";
 import { Handover, type PictureFile } from "./Handover";
 import { HidingRules, type StoredDocument } from "./HidingRules";
@@ -41,40 +42,30 @@ export interface Making {
  */
 export function shownContents<F extends Source | undefined>(
   sources: readonly F[],
-  { origin, target, mapKey, isMadeOfAll = () => false, pluck, keepsHidden }: Making,
+  making: Making,
   begun: BegunDocument,
 ): Shown<F>[] {
+  const { origin, target, mapKey, isMadeOfAll = () => false, pluck } = making;
+  const areSeveral = sources.length > 1;
   const handover = new Handover<PictureFile>(origin, target, begun, mapKey);
-  const rules = new HidingRules(origin);
   const held = heldValues(origin);
-  const isCopy = sources.length === 1 && origin.templateId === target.templateId;
-  const hiding = sources.map((source) => {
-    if (!source || keepsHidden) return source && (() => false);
-    const isHidden = rules.hiddenIn(source);
-    if (!isCopy) return isHidden;
-    // What a copy's own values hide again goes along.
-    const staysThere = (key: string) => mapKey(key) === key;
-    const { content } = source;
-    const copied = { ...content, data: content.data.filter(({ k }) => staysThere(k)) };
-    const isHiddenAgain = rules.hiddenIn({ content: copied, attachments: [] });
-    return (key: string) => isHidden(key) && !(staysThere(key) && isHiddenAgain(key));
-  });
+  const hiddenIn = onceFor(leftBehind(making, areSeveral));
+
   // What somebody has entered in one counts before what another only proposes. Rows of several stand behind one another.
-  const enteredIn = (source: F, place: number) =>
-    (source?.content.data ?? []).flatMap(({ k, v }) =>
-      isBlank(v) || isInRow(k) || hiding[place]?.(k) ? [] : mapKey(k),
+  const enteredIn = (source: Source) =>
+    source.content.data.flatMap(({ k, v }) =>
+      isBlank(v) || isInRow(k) || hiddenIn(source)(k) ? [] : mapKey(k),
     );
-  const entered = new Set(sources.length > 1 ? sources.flatMap(enteredIn) : []);
+  const entered = new Set(areSeveral ? sources.flatMap((source) => (source ? enteredIn(source) : [])) : []);
   // A sum has to count them all, also where the new document would propose the same.
-  const isCounted = (key: string) => (sources.length > 1 || isInRow(key)) && isMadeOfAll(mapKey(key) ?? "");
-  const shown = sources.map((source, place) => {
-    const isHidden = hiding[place];
-    if (!source || !isHidden) return undefined;
-    const { content } = source;
+  const isCounted = (key: string) => (areSeveral || isInRow(key)) && isMadeOfAll(mapKey(key) ?? "");
+
+  const shown = (source: Source): Content => {
+    const isHidden = hiddenIn(source);
     const proposals = handover
-      .proposalsIn(content, isCounted)
+      .proposalsIn(source.content, isCounted)
       .filter(({ k }) => !isHidden(k) && (isCounted(k) || !entered.has(mapKey(k))));
-    const whole = handover.translate({ ...content, data: held(source) }, proposals);
+    const whole = handover.translate({ ...source.content, data: held(source) }, proposals);
     const left = {
       ...whole,
       data: whole.data.filter(({ k }) => !isHidden(k)),
@@ -82,8 +73,26 @@ export function shownContents<F extends Source | undefined>(
     };
     // The row that a document is made from is known by its place.
     return pluck ? left : withoutRows(left, emptiedRows(whole, left));
-  });
-  return shown as Shown<F>[];
+  };
+  return sources.map((source) => source && shown(source)) as Shown<F>[];
+}
+
+/** Tells what rules hide in a document and doesn't go along: a copy takes with it what its own values hide again. */
+function leftBehind(
+  { origin, target, mapKey, keepsHidden }: Making,
+  areSeveral: boolean,
+): (source: Source) => (key: string) => boolean {
+  if (keepsHidden) return () => () => false;
+  const rules = new HidingRules(origin);
+  if (areSeveral || origin.templateId !== target.templateId) return (source) => rules.hiddenIn(source);
+  const keepsKey = (key: string) => mapKey(key) === key;
+  return (source) => {
+    const { content } = source;
+    const copied = { ...content, data: content.data.filter(({ k }) => keepsKey(k)) };
+    const isHidden = rules.hiddenIn(source);
+    const isHiddenAgain = rules.hiddenIn({ content: copied, attachments: [] });
+    return (key) => isHidden(key) && !(keepsKey(key) && isHiddenAgain(key));
+  };
 }
 
 type Shown<F> = F extends { content: infer Content } ? Content : undefined;
