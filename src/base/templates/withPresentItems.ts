@@ -24,6 +24,7 @@ export function withPresentItems(
   keyMap: readonly KeyMapRow[],
   listOf: (listId: string) => PresentList | undefined,
 ): DataEntry[] {
+  if (!data.length) return [];
   const endOf = detailEnds(keyMap);
   const bindings = new Map(
     keyMap.flatMap(({ key, listReference }) =>
