@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { answerTo, button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -48,6 +49,37 @@ test("a document that is open in two tabs keeps what is typed in either", async 
   await again.goto("/");
   await expect.poll(() => order(again).inputValue()).toBe("FO-2");
   await expect.poll(() => lotSize(again).inputValue()).toBe("500");
+});
+
+test("a link opens its document while another one is filled in, and what is discarded in one tab loses no photo in another", async () => {
+  const device = await vexo.newDevice();
+  const one = await signIn(device);
+  const listed = one.waitForResponse(/\/form\/\?/);
+  await button(one, "Load Latest").click();
+  const [{ formId, title }] = (await answerTo(one, await listed)).forms;
+  await newDocument(one, "Sample Review");
+  await one.getByLabel("Style").fill("S-1");
+  const choosing = one.waitForEvent("filechooser");
+  await one.getByRole("button", { name: "Photo" }).click();
+  await (await choosing).setFiles("server/seed/pictures/jacket.svg");
+  await kept(one, "storeId");
+
+  const linked = await device.newPage();
+  await linked.goto(`/?form=${formId}`);
+  await expect.poll(() => linked.title()).toBe(`Vexo - ${title}`);
+  await button(linked, "Exit").click();
+  await linked.getByRole("tab", { name: "In Progress (1)" }).waitFor();
+
+  const two = await device.newPage();
+  await two.goto("/");
+  await button(two, "Exit").click();
+  await button(two, "Discard").click();
+  await two.getByLabel("Search documents").waitFor();
+  await one.getByLabel("Color").fill("Slate");
+  await button(one, "Submit").click();
+  const sent = one.waitForRequest((request) => request.method() === "POST" && /form\/$/.test(request.url()));
+  await button(one, "Yes").click();
+  expect((await sent).postDataJSON().files).toMatchObject([{ key: "photo", property: "src" }]);
 });
 
 const order = (page: Page) => page.getByRole("textbox", { name: "Order No." });

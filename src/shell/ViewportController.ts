@@ -12,6 +12,7 @@ import type { CurrentUser } from "../core/session/CurrentUser";
 import { isNewOwner, presentOwner } from "../core/session/presentOwner";
 import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
+import { startParameter } from "../core/settings/startParameter";
 import { ViewportModel } from "../core/ViewportModel";
 import { Forms } from "../data/documents/Forms";
 import { unstoredLayer } from "../data/documents/unstoredLayer";
@@ -82,7 +83,8 @@ export class ViewportController extends ViewController {
       (isOnline) => void (isOnline && ResourceService.finishSync()),
       { fireImmediately: !this.hasMissedLogin, signal: this.ended },
     );
-    const leftOpen = Forms.shown.find((form) => form.editCached);
+    // Who has followed a link wants to see what that names.
+    const leftOpen = startParameter("form") ? undefined : Forms.shown.find((form) => form.editCached);
     try {
       if (leftOpen) await this.#withForms((forms) => forms.openSavedForm(leftOpen));
     } finally {

@@ -4,6 +4,7 @@ import type { LocalStorage } from "../../base/records/LocalStorage";
 import { loaded } from "../../base/records/records";
 import { html } from "../../base/text/html";
 import { UI } from "../../ui/UI";
+import { releaseFiles } from "../files/releaseFiles";
 import { isHeldForOwner } from "../heldFor";
 import { Form } from "./Form";
 
@@ -18,6 +19,7 @@ interface Hold {
 type Data = Record<string, unknown>;
 
 const holds = new WeakMap<Form, Hold>();
+const locks = globalThis.navigator?.locks;
 
 /**
  * Keeps a document in this tab while it is shown, also when another tab sends it meanwhile. `onOutdated` is called
@@ -26,6 +28,15 @@ const holds = new WeakMap<Form, Hold>();
  */
 export function holdForm(form: Form, until: AbortSignal, onOutdated: Hold["onOutdated"]): void {
   holds.set(form, { until, onOutdated });
+  const ended = new Promise<void>((resolve) => until.addEventListener("abort", () => resolve()));
+  void locks?.request(lockOf(form), { mode: "shared" }, () => ended);
+}
+
+/** Whether another tab shows a document. */
+export async function isShownElsewhere(form: Form): Promise<boolean> {
+  const { held = [] } = (await locks?.query()) ?? {};
+  const here = holds.get(form)?.until.aborted === false ? 1 : 0;
+  return held.filter(({ name }) => name === lockOf(form)).length > here;
 }
 
 /** Follows what other tabs add, change, send or delete, so that the device has one copy of a document. */
@@ -57,7 +68,7 @@ function noteRemoval(forms: Collection<Form>, form: Form, last: Form): void {
   const hold = currentHold(form);
   takeOverSent(form, last); // this tab may be sending it too
   if (isEdited) form.saveOnEdit();
-  else if (hold) hold.until.addEventListener("abort", () => void (form.dirty || forms.erase(form)));
+  else if (hold) hold.until.addEventListener("abort", () => void (form.dirty || letGo(forms, form)));
   else {
     forms.remove(form, "commit");
     return;
@@ -65,6 +76,16 @@ function noteRemoval(forms: Collection<Form>, form: Form, last: Form): void {
   UI.ghostMsg(
     html`"${form.title}" was sent or removed in another tab. What you change here stays on this device until you send it.`,
   );
+}
+
+async function letGo(forms: Collection<Form>, form: Form): Promise<void> {
+  await forms.erase(form);
+  releaseFiles(form.files);
+}
+
+/** Each tab that shows a document holds a lock of this name meanwhile. */
+function lockOf({ id }: Form): string {
+  return `vexo-form-${id}`;
 }
 
 function currentHold(form: Form): Hold | undefined {
