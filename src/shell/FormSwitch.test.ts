@@ -155,10 +155,12 @@ test("a document with a value that is there twice is opened once that is settled
   expect(panelInputs().form).toBe(form);
 
   const discard = vi.spyOn(FormService, "discard").mockResolvedValue();
-  settle.mockResolvedValueOnce(undefined);
+  settle.mockResolvedValue(undefined);
   const unchanged = local({ editCached: true, data });
   await inTime(forms.openSavedForm(unchanged));
-  expect(discard).toHaveBeenCalledExactlyOnceWith(unchanged);
+  const pasted = local({ dirty: true, data });
+  await inTime(forms.openSavedForm(pasted, { defaultSelectIncomingData: true }));
+  expect(discard.mock.calls).toEqual([[unchanged], [pasted]]);
 });
 
 test("whoever fills in a document by a template that was changed only here is told", async () => {

@@ -40,8 +40,8 @@ export class FormSwitch {
       defaultSelectIncomingData,
     });
     if (isResolved) return this.openForm(form, options);
-    // As when an open document is left: others get one in which nothing was changed.
-    if (form.editCached && !form.dirty) await FormService.discard(form);
+    // As when an open document is left: others get one in which nothing was changed. A paste is taken back.
+    if (defaultSelectIncomingData || (form.editCached && !form.dirty)) await FormService.discard(form);
     else form.set({ editCached: false });
     if (!this.viewport.content) this.viewport.showPortal();
     return true;

@@ -43,7 +43,14 @@ test.each([
       { k: "b", v: 2 },
     ],
   ],
-  ["without a choice all values of the key go", undefined, [{ k: "b", v: 2 }]],
+  [
+    "without a choice the document keeps the value that it had",
+    undefined,
+    [
+      { k: "rows.1.a", v: 1.5 },
+      { k: "b", v: 2 },
+    ],
+  ],
 ])("%s", async (_, option, data) => {
   const form = new Form({ data: twice, templateChange: "1" });
   const window = open(form);
@@ -143,7 +150,13 @@ test.each([
       { k: "fail", v: true },
     ],
   ],
-  [undefined, []],
+  [
+    undefined,
+    [
+      { k: "verdict", v: "P" },
+      { k: "pass", v: true },
+    ],
+  ],
 ])("the buttons of a radio group follow its choice: %s", async (option, expected) => {
   const buttons = [
     { xtype: "radio", key: "pass", keyName: "P" },

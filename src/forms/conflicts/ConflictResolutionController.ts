@@ -48,7 +48,7 @@ export interface ConflictOption {
 
 /** Lets the user choose one of the contents that meet in one field, before a document is opened. */
 export class ConflictResolutionController extends ViewController<ConflictResolutionInputs, boolean> {
-  /** The place of the chosen option, by the conflict's id. Without one, the field is emptied. */
+  /** The place of the chosen option, by the conflict's id. Without one, the field keeps what it had first. */
   readonly chosen = observable.map<string, number>();
   /** Where the page finds the files, by their names on the device. */
   readonly addresses = observable.map<string, string>();
@@ -114,8 +114,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
 
   #kept<T>(kind: "value" | "media", key: string, entries: readonly T[]): readonly T[] {
     if (entries.length === 1 || this.#isClosed(key)) return entries;
-    const option = this.chosen.get(`${kind} ${key}`);
-    return option === undefined ? [] : [entries[option]];
+    return [entries[this.chosen.get(`${kind} ${key}`) ?? 0]];
   }
 
   /** The buttons of a radio group follow what was chosen for it: each document has brought its own. */
