@@ -1,6 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { ManualClock, setClock, wait } from "../../base/dates/clock";
 import { type Answer, RequestError } from "../../base/transfer/http";
 import { Progress } from "../../ui/boxes/Progress";
+import { openWindows } from "../../ui/screens/openWindows";
+import { app } from "../app";
 import { storedUser } from "../session/storedUser";
 import { Queue } from "./Queue";
 import { withProgress } from "./withProgress";
@@ -32,3 +35,27 @@ test.each([
     expect(await Promise.allSettled([transfer])).toEqual([outcome]);
   },
 );
+
+test("a window that waits for a slow transfer doesn't come over the sign-in", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  storedUser.replace({ tenantId: "T1", userId: "U1", timeout: new Date(0) });
+  const transfer = withProgress(
+    undefined,
+    (report) => {
+      report("+");
+      return wait(20_000);
+    },
+    3000,
+  );
+  await clock.advance(10_000);
+  expect(openWindows).toEqual([]);
+  storedUser.change({ timeout: new Date(clock.now() + 60_000) });
+  app.fire("login");
+  await clock.advance(3100);
+  expect(openWindows).toHaveLength(1);
+  await clock.advance(10_000);
+  await transfer;
+  expect(openWindows).toEqual([]);
+  setClock();
+});

@@ -1,6 +1,9 @@
+import { wait } from "../../base/dates/clock";
 import { awaitedRequests } from "../../base/transfer/awaitedRequests";
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
+import { app } from "../app";
+import { Account } from "../session/Account";
 import { presentOwner } from "../session/presentOwner";
 import { Queue, type ReportProgress } from "./Queue";
 
@@ -22,7 +25,8 @@ export async function withProgress<T>(
   try {
     const report: ReportProgress = (step) => {
       // After one has failed, the others still report.
-      if (!hasEnded) window ??= Progress.open(host, { onCancel: breakOff, after });
+      if (!hasEnded)
+        window ??= Progress.open(host, { onCancel: breakOff, due: after ? passed(after) : undefined });
       return window?.update(step);
     };
     const isCancelled = () => isForAnother() || (window?.cancelled ?? false);
@@ -31,6 +35,14 @@ export async function withProgress<T>(
     hasEnded = true;
     window?.end();
   }
+}
+
+/** Ends after so many milliseconds with somebody signed in: the window would cover what asks for the password. */
+async function passed(pause: number): Promise<void> {
+  await wait(pause);
+  if (Account.isLoggedIn()) return;
+  await new Promise<void>((resolve) => app.once("login", resolve));
+  await passed(pause);
 }
 
 function breakOff(): void {

@@ -1,5 +1,4 @@
 import { computed, observable } from "mobx";
-import { Delay } from "../../base/dates/Delay";
 import { Button } from "../buttons/Button";
 import { showWindow } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";
@@ -10,8 +9,8 @@ import "./progress.css";
 interface ProgressOptions {
   /** Breaks off what is under way. */
   onCancel?: () => void;
-  /** Milliseconds for which the window isn't shown yet: what mostly takes a moment would make it flash. */
-  after?: number;
+  /** Keeps the window back: for what mostly takes a moment, it would flash. */
+  due?: Promise<unknown>;
 }
 
 /** The window of a long transfer: it counts what is reported, and lets the user cancel. */
@@ -22,17 +21,12 @@ export class Progress extends ViewController {
   #onCancel?: () => void;
 
   /** Opens the window. Whoever does ends it, too. */
-  static open(
-    parent?: ViewController<unknown, unknown>,
-    { onCancel, after }: ProgressOptions = {},
-  ): Progress {
+  static open(parent?: ViewController<unknown, unknown>, { onCancel, due }: ProgressOptions = {}): Progress {
     const progress = new Progress(undefined, parent);
     progress.#onCancel = onCancel;
-    const delay = new Delay();
-    const show = () => void showWindow(ProgressWindow, progress);
-    if (after) delay.start(show, after);
+    const show = () => void (progress.ended.aborted || showWindow(ProgressWindow, progress));
+    if (due) void due.then(show);
     else show();
-    progress.whenEnded(() => delay.cancel());
     return progress;
   }
 
