@@ -51,11 +51,28 @@ export function sharingOf({
   return template.syncFrom && sync ? "back" : "partner";
 }
 
-/** Whoever has submitted partners' documents sends them back in a step of its own: a line for each partner. */
+/** Whoever has submitted partners' documents sends them there in a step of its own: a line for each partner. */
 export function howToReturn(sent: readonly FormIO[]): string[] {
-  const partners = sent.filter((form) => sharingOf(form) === "back").map(({ sync }) => sync?.name);
-  const [them, menu] = partners.length > 1 ? ["them", "their menus"] : ["it", "its menu"];
-  return [...new Set(partners)].map((name) => `To return ${them}, choose "Send to ${name}" in ${menu}.`);
+  const received = sent.filter((form) => sharingOf(form) === "back").map(({ sync }) => sync?.name);
+  const begunHere = sent
+    .filter((form) => sharingOf(form) === "partner" && !form.sync && !form.partners.length)
+    .flatMap(({ templateId }) => findTemplate(templateId)?.syncFrom ?? [])
+    .map(({ shortName, name }) => shortName || name);
+  return [
+    ...forEach(received, (name, it, menu) => `To return ${it}, choose "Send to ${name}" in ${menu}.`),
+    ...forEach(
+      begunHere,
+      (name, it, menu) => `${name} gets ${it} once you choose "Share To Partner" in ${menu}.`,
+    ),
+  ];
+}
+
+function forEach(
+  partners: readonly (string | undefined)[],
+  say: (name: string | undefined, it: string, menu: string) => string,
+): string[] {
+  const [it, menu] = partners.length > 1 ? ["them", "their menus"] : ["it", "its menu"];
+  return [...new Set(partners)].map((name) => say(name, it, menu));
 }
 
 /** A tree lists a document under each of its parents. */

@@ -76,14 +76,17 @@ test("who submits is told where a document waits without a line, and when it has
   expect(ghost).toHaveBeenLastCalledWith("1 document submitted.<br>Cannot upload invalid documents.");
 });
 
-test("whoever submits partners' documents is told how to return them", async () => {
-  Templates.findBy("templateId", "t")?.set({ syncFrom: { codeName: "", shortName: "" } });
+test("whoever submits partners' documents is told how these get them", async () => {
+  Templates.findBy("templateId", "t")?.set({ syncFrom: { codeName: "", shortName: "Nordvik" } });
   const sync = { clientId: "p", name: "Mill & Co", locked: false, canSendToPartner: true };
-  const sent = ["f1", "f2"].map((formId) => new FormIO({ formId, templateId: "t", permissible: true, sync }));
+  const common = { templateId: "t", permissible: true };
+  const sent = ["f1", "f2"].map((formId) => new FormIO({ formId, ...common, sync }));
+  sent.push(new FormIO({ formId: "f3", ...common }));
   vi.spyOn(FormService, "upload").mockResolvedValueOnce(sent);
   await new LocalFormsController(undefined, new Portal(undefined)).submit([new Form({ valid: true })]);
   expect(ghost).toHaveBeenLastCalledWith(
-    "2 documents submitted.<br>To return them, choose &quot;Send to Mill &amp; Co&quot; in their menus.",
+    "3 documents submitted.<br>To return them, choose &quot;Send to Mill &amp; Co&quot; in their menus.<br>" +
+      "Nordvik gets it once you choose &quot;Share To Partner&quot; in its menu.",
   );
 });
 
