@@ -13,8 +13,8 @@ export interface OpenOptions {
   /** Of values that are there twice, those that came from the server are chosen at first. */
   defaultSelectIncomingData?: boolean;
   noDataViews?: boolean;
-  /** The document is shown as it once was. */
-  isOldVersion?: boolean;
+  /** The document is shown as it was at this time. */
+  version?: string;
 }
 
 declare module "../core/app" {

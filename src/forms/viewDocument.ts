@@ -15,7 +15,7 @@ export async function viewDocument(
 ): Promise<void> {
   const isStillThere = stayingAt(screen);
   const form = await FormService.getView(formId, versionTimestamp);
-  if (isStillThere()) app.fire("openform", form, { isOldVersion: Boolean(versionTimestamp) });
+  if (isStillThere()) app.fire("openform", form, { version: versionTimestamp });
 }
 
 /** Whether the user is still at this screen, in the same tab, and has opened no window since. */

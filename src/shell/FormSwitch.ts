@@ -141,7 +141,7 @@ export class FormSwitch {
       enableFormUpload: isLocal,
       enableDataViews: enableDataViews && !("noDataViews" in options),
       enableWatchlist,
-      isOldVersion: options.isOldVersion,
+      version: options.version,
       onEdit: (activePage) => this.edit(form, activePage),
       onMerge: (result) => this.#openMerged(result),
     };

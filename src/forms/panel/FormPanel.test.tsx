@@ -110,8 +110,9 @@ test("an invalid document is left at the second try, and never sent", async () =
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
 });
 
-test("an old version can't be tagged: the tag would go to the latest one", async () => {
-  await open({}, { mode: "disabled", isOldVersion: true });
+test("an old version says of when it is, and can't be tagged: the tag would go to the latest one", async () => {
+  await open({}, { mode: "disabled", version: new Date(2026, 2, 1, 9, 30).toISOString() });
+  await expect.element(browser.getByText("Version of 01 Mar 2026, 09:30")).toBeVisible();
   await press("More Options");
   await expect.element(browser.getByRole("menuitem", { name: "Tags" })).toBeDisabled();
 });

@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
@@ -21,7 +23,7 @@ interface Props {
 export const NavigationBar = observer(({ panel, width, isSmallScreen }: Props) => {
   const room = useNavigationRoom(panel, width);
   const { showFormUpload, isValidating } = panel;
-  const { mode, enableFormEdit } = panel.inputs;
+  const { mode, enableFormEdit, version } = panel.inputs;
   const pageButtons = panel.pages.children.length > 1 && <PageButtons panel={panel} />;
   return (
     <header className="form-navigation">
@@ -51,6 +53,7 @@ export const NavigationBar = observer(({ panel, width, isSmallScreen }: Props) =
         </Button>
       </div>
       {isSmallScreen && pageButtons && <div className="form-bar form-bar-below">{pageButtons}</div>}
+      {version && <p className="form-version">Version of {formatDate(new Date(version), MOMENT_FORMAT)}</p>}
     </header>
   );
 });
@@ -91,7 +94,8 @@ function keepFocusIn(nav: HTMLElement | null): void {
 }
 
 function optionsOf(panel: PanelController): MenuEntry[] {
-  const { form, template, enableWatchlist, enableDataViews, isOldVersion } = panel.inputs;
+  const { form, template, enableWatchlist, enableDataViews } = panel.inputs;
+  const { isOldVersion } = panel;
   const { watching } = form;
   return [
     {

@@ -41,8 +41,8 @@ export interface FormPanelInputs {
   enableFormUpload?: boolean;
   enableDataViews?: boolean;
   enableWatchlist?: boolean;
-  /** The document is shown as it once was. */
-  isOldVersion?: boolean;
+  /** The document is shown as it was at this time. */
+  version?: string;
   /** Takes the document for editing, at the page that is shown. */
   onEdit?: (activePage: number) => unknown;
   /** Goes on with a document that was made from this one. */
@@ -187,7 +187,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   };
 
   get isOldVersion(): boolean {
-    return this.inputs.isOldVersion === true;
+    return this.inputs.version !== undefined;
   }
 
   openMerged(result: MergeResult): void {
