@@ -7,6 +7,7 @@ import { nanoId } from "../values/ids";
 import { isObject } from "../values/isObject";
 import { memoize } from "../values/memoize";
 import { awaitedRequests } from "./awaitedRequests";
+import { fetchFollowed } from "./fetchFollowed";
 import { isOffline } from "./isOffline";
 import { Turns } from "./Turns";
 
@@ -45,6 +46,8 @@ export interface RequestOptions {
    * outlives the page.
    */
   once?: true | string | { key: string };
+  /** Hears how much of a file has gone or come, from 0 to 1. */
+  moved?: (share: number) => void;
   /** The caller handles the failure, or passes it on to `reportFailure`. */
   leftToCaller?: boolean;
   priority?: RequestPriority;
@@ -252,14 +255,18 @@ export async function sendPlain(
     silence.start(() => stop.abort(), (options.timeout ?? DEFAULT_TIMEOUT) + extra);
   listen(sizeOf(body) / SLOWEST);
   try {
-    const response = await fetch(addressOf(options, method), {
+    const address = addressOf(options, method);
+    const request: RequestInit = {
       method,
       headers,
-      body,
       credentials: options.withCredentials === false ? "omit" : "include",
       priority: options.priority,
       signal: options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal,
-    });
+    };
+    const response =
+      options.moved && body instanceof Blob && globalThis.XMLHttpRequest
+        ? await fetchFollowed(address, { ...request, headers, body }, options.moved)
+        : await fetch(address, { ...request, body });
     return await readAnswer(response, options, listen);
   } catch {
     return { ...emptyAnswer(), isUnsent };
@@ -325,20 +332,29 @@ async function readAnswer(response: Response, options: RequestOptions, heard: ()
     contentType: response.headers.get("content-type") ?? "",
     headers: response.headers,
   };
-  const bytes = await readBytes(response, heard);
+  const length = Number(answer.headers.get("content-length"));
+  const bytes = await readBytes(response, (read) => {
+    heard();
+    if (length >= read) options.moved?.(read / length);
+  });
   if (!options.binary) return { ...answer, responseText: await readText(bytes) };
   return { ...answer, responseText: "", responseBytes: bytes };
 }
 
 /** A long answer has as long as it needs, while some of it comes. */
-async function readBytes({ body }: Response, heard: () => void): Promise<Uint8Array<ArrayBuffer>> {
+async function readBytes(
+  { body }: Response,
+  heard: (read: number) => void,
+): Promise<Uint8Array<ArrayBuffer>> {
   const parts: Uint8Array[] = [];
+  let length = 0;
   const reader = body?.getReader();
   for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
-    heard();
     parts.push(part.value);
+    length += part.value.length;
+    heard(length);
   }
-  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  const bytes = new Uint8Array(length);
   let end = 0;
   for (const part of parts) {
     bytes.set(part, end);

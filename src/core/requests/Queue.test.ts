@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { type Answer, RequestError } from "../../base/transfer/http";
-import { TransferQueue } from "./Queue";
+import { type ReportProgress, TransferQueue } from "./Queue";
 
 let clock: ManualClock;
 let queue: TransferQueue;
@@ -15,7 +15,7 @@ beforeEach(() => {
 const offline = new RequestError({ status: 0 } as Answer, { url: "" });
 
 /** Transfers that end when the test wants. */
-function transfers(count: number, progress?: (report: "+" | "-") => unknown) {
+function transfers(count: number, progress?: ReportProgress) {
   const started: number[] = [];
   const ends: ((error?: unknown) => Promise<void>)[] = [];
   const outcomes = Array.from({ length: count }, (_, index) => {
@@ -45,7 +45,7 @@ test("four run at a time, the others in their order; one that throws frees its p
 });
 
 test("without a connection a transfer is tried again last, with fewer at a time for two minutes", async () => {
-  const reports: string[] = [];
+  const reports: unknown[] = [];
   const { started, ends, outcomes } = transfers(5, (report) => void reports.push(report));
   for (const index of [0, 1, 2]) await ends[index](offline);
   expect(queue.connectionLimit).toBe(1);
@@ -69,6 +69,17 @@ test("a progress callback that answers false ends at once what has not started",
   expect(await Promise.all([outcomes[4], outcomes[5]])).toEqual([undefined, undefined]);
   expect(started).toEqual([0, 1, 2, 3]);
   expect(queue.length).toBe(0);
+});
+
+test("reports add up to what has moved, also when a transfer begins anew", async () => {
+  const reports: unknown[] = [];
+  const run = vi.fn(async (_: AbortSignal, moved: (share: number) => void) => {
+    for (const share of [0.5, 0.75]) moved(share);
+    if (run.mock.calls.length === 1) throw offline;
+  });
+  await queue.push(run, (report) => void reports.push(report));
+  await clock.advance(0);
+  expect(reports).toEqual(["+", 0.5, 0.25, -0.75, "-", 0.5, 0.25, -0.75, "-"]);
 });
 
 test("what listens to the signal is broken off by cancelling, and not tried again", async () => {

@@ -1,11 +1,17 @@
 import { clock } from "../../base/dates/clock";
 import { RequestError } from "../../base/transfer/http";
 
-/** Hears "+" for each transfer asked for and "-" for each attempt that has ended; false cancels what waits. */
-export type ReportProgress = (report: "+" | "-") => unknown;
+/**
+ * Hears "+" for each transfer asked for and "-" for each attempt that has ended; false cancels what waits. In between, numbers
+ * say how much more of it has moved, or less where it begins anew: they add up to 0 before the "-".
+ */
+export type ReportProgress = (report: "+" | "-" | number) => unknown;
+
+/** Hears how much of a transfer has moved so far, from 0 to 1. */
+type Moved = (share: number) => void;
 
 interface Transfer {
-  run(calledOff: AbortSignal): Promise<void>;
+  run(calledOff: AbortSignal, moved: Moved): Promise<void>;
   fail(reason?: unknown): void;
   progress?: ReportProgress;
 }
@@ -32,13 +38,13 @@ export class TransferQueue {
    * Ends as the transfer does, or fails without a reason when it is cancelled. Each `run` sends a new request. What may
    * be broken off halfway listens to the signal.
    */
-  push<T>(run: (calledOff: AbortSignal) => Promise<T>, progress?: ReportProgress): Promise<T> {
+  push<T>(run: (calledOff: AbortSignal, moved: Moved) => Promise<T>, progress?: ReportProgress): Promise<T> {
     if (progress?.("+") === false) {
       progress("-");
       return Promise.reject();
     }
     return new Promise((resolve, fail) => {
-      this.#waiting.push({ run: async (calledOff) => resolve(await run(calledOff)), fail, progress });
+      this.#waiting.push({ run: async (...given) => resolve(await run(...given)), fail, progress });
       this.#startWaiting();
     });
   }
@@ -60,14 +66,20 @@ export class TransferQueue {
   async #start(transfer: Transfer): Promise<void> {
     this.#connections += 1;
     const { signal } = this.#calledOff;
+    let reported = 0;
+    const moved = (share: number) => {
+      if (share !== reported) transfer.progress?.(share - reported);
+      reported = share;
+    };
     try {
-      await transfer.run(signal);
+      await transfer.run(signal, moved);
     } catch (error) {
       if (signal.aborted && isOffline(error)) transfer.fail();
       else if (this.connectionLimit > 1 && isOffline(error)) this.#tryAgainLater(transfer);
       else transfer.fail(error);
     }
     try {
+      moved(0);
       if (transfer.progress?.("-") === false) this.cancel();
     } finally {
       this.#connections -= 1;

@@ -110,8 +110,8 @@ test("of a batch, the server may keep some, and this device the others", async (
 
 test("nothing made is a failure, and what was begun is counted as ended", async () => {
   answers = [];
-  const reports: string[] = [];
-  const progress = (report: string) => reports.push(report);
+  const reports: unknown[] = [];
+  const progress = (report: unknown) => reports.push(report);
   await expect(mergeForms({ forms, mergeOptions, progress })).rejects.toThrow(
     "Error during form merge operation",
   );

@@ -48,7 +48,7 @@ test("of many documents, each says how its sharing ended", async () => {
     { formId, targetTenantId: tenantId },
     { formId: "unknown", targetTenantId: false as const },
   ];
-  const reports: string[] = [];
+  const reports: unknown[] = [];
   // The session has ended on the way, and goes on.
   await server.client.order({ path: "form/*/sync/*", status: 401 });
   const { shared, failed } = await FormService.batchShare(rows, (report) => reports.push(report));

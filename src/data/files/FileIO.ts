@@ -1,7 +1,7 @@
 import { raise } from "../../base/events/raise";
 import type { Entity } from "../../base/records/Entity";
 import { createBlob } from "../../base/transfer/files";
-import { type Answer, failure, isText, RequestError } from "../../base/transfer/http";
+import { type Answer, failure, isText, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -17,16 +17,19 @@ const REFUSED = 422;
 /** Statuses that speak of the session or the line, not of the file. */
 const passing = [401, 407, 408, 425, 429];
 
+/** What a transfer heeds, and whom it tells how far it is. */
+type Transfer = Pick<RequestOptions, "signal" | "moved">;
+
 /** Downloads under way: the store name that each gives, by the name that the file was asked for. */
 const downloads = new Map<string, Promise<string>>();
 
 /** Moves files between this device and the server. */
 export const FileIO = {
   /** The bytes of a file on the server. */
-  async getFile({ url, fileId }: FileRef, signal?: AbortSignal): Promise<Answer> {
+  async getFile({ url, fileId }: FileRef, transfer: Transfer = {}): Promise<Answer> {
     const own = { url: `file/${fileId}/` };
     const direct = { url: url ?? "", withCredentials: false, disableCaching: false };
-    const request = { ...(url ? direct : own), binary: true, timeout: TIMEOUT, signal };
+    const request = { ...(url ? direct : own), binary: true, timeout: TIMEOUT, ...transfer };
     const answer = await Request.raw(request);
     // No photo, video or drawing is empty or a web page.
     if (!answer.responseBytes?.length || answer.contentType.includes("html")) throw failure(answer, request);
@@ -34,7 +37,7 @@ export const FileIO = {
   },
 
   /** Sends a stored file; the reference gets its `fileId`. */
-  async sendFile(file: FileRef, signal?: AbortSignal): Promise<void> {
+  async sendFile(file: FileRef, transfer: Transfer = {}): Promise<void> {
     if (file.fileId) return; // another tab has sent it meanwhile
     const { storeId, property } = file;
     const content = await FileService.read(storeId ?? "");
@@ -44,10 +47,10 @@ export const FileIO = {
       headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
       timeout: TIMEOUT,
       accepts: isText,
-      signal,
+      ...transfer,
     });
     if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
-    if (file.storeId !== storeId) return FileIO.sendFile(file, signal); // the user has put another picture in its place
+    if (file.storeId !== storeId) return FileIO.sendFile(file, transfer); // the user has put another picture in its place
     file.fileId = fileId;
   },
 
@@ -59,7 +62,7 @@ export const FileIO = {
     await Promise.all(
       unsent.map(async (file) => {
         try {
-          await Queue.push((signal) => FileIO.sendFile(file, signal), progress);
+          await Queue.push((signal, moved) => FileIO.sendFile(file, { signal, moved }), progress);
           record.touch("files"); // what has been sent stays sent, whatever comes after it
         } catch (error) {
           failures.set(file, error);
@@ -129,8 +132,8 @@ async function fetchFile(name: string, file: FileRef, progress?: ReportProgress)
   if (await FileService.exists(name)) return name;
   if (!file.fileId && !file.url)
     throw new Error(`The file "${name}" is neither on this device nor on the server.`);
-  return Queue.push(async (signal) => {
-    const { responseBytes, contentType } = await FileIO.getFile(file, signal);
+  return Queue.push(async (signal, moved) => {
+    const { responseBytes, contentType } = await FileIO.getFile(file, { signal, moved });
     return FileService.save(name, createBlob(responseBytes ?? new Uint8Array(), contentType));
   }, progress);
 }

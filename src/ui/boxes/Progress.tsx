@@ -17,6 +17,8 @@ interface ProgressOptions {
 export class Progress extends ViewController {
   @observable accessor max = 0;
   @observable accessor done = 0;
+  /** How much has moved of what isn't done. */
+  @observable accessor underWay = 0;
   @observable accessor cancelled = false;
   #onCancel?: () => void;
 
@@ -31,12 +33,19 @@ export class Progress extends ViewController {
   }
 
   @computed get percent(): number {
-    return this.max ? Math.round((100 * this.done) / this.max) : 0;
+    return this.max ? Math.round((100 * (this.done + this.underWay)) / this.max) : 0;
   }
 
-  /** Counts one more unit of work ("+") or a finished one ("-"). Returns false once the user has cancelled. */
-  update(report: "+" | "-"): boolean | undefined {
+  /**
+   * Counts one more unit of work ("+"), a finished one ("-") or a part of one. Returns false once the user has
+   * cancelled.
+   */
+  update(report: "+" | "-" | number): boolean | undefined {
     if (this.ended.aborted) return;
+    if (typeof report === "number") {
+      this.underWay += report;
+      return !this.cancelled;
+    }
     if (report === "+" || this.done >= this.max) this.max += 1;
     if (report === "-") this.done += 1;
     return !this.cancelled;
