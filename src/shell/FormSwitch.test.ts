@@ -70,6 +70,16 @@ test("a document is read first, then taken for editing at the same page, once", 
   expect(download).toHaveBeenCalledOnce();
 });
 
+test("a document that was left open comes back at the page where its user was", async () => {
+  const [form, other] = [local({ editCached: true }), local({ formId: "f2" })];
+  await inTime(forms.openSavedForm(form));
+  panelInputs().onCardChange?.(2);
+  await inTime(forms.reopen(other));
+  expect(panelInputs().activePage).toBeUndefined();
+  await inTime(forms.reopen(form));
+  expect(panelInputs().activePage).toBe(2);
+});
+
 test("a document that takes long to come can be called off, and is read on", async () => {
   const read = new Form({ formId: "f1", templateId: "t", editable: true });
   await inTime(forms.openForm(read));

@@ -1,4 +1,5 @@
 import { reportFailure } from "../base/events/reportFailure";
+import { viewState } from "../base/page/viewState";
 import { pagesOf } from "../base/templates/formerSettings";
 import { html } from "../base/text/html";
 import { withProgress } from "../core/requests/withProgress";
@@ -22,10 +23,18 @@ import type { ViewportController } from "./ViewportController";
 
 /** A document that takes longer to come, in milliseconds, can be called off. */
 const PATIENCE = 3000;
+/** Where the device notes the page that is being filled in. */
+const PLACE = "open-page";
 
 /** Puts a document in the place of the portal, and the portal back in its place. */
 export class FormSwitch {
   constructor(readonly viewport: ViewportController) {}
+
+  /** Opens a document that was open when the page was closed, as phones do by themselves, where its user was in it. */
+  async reopen(form: Form): Promise<void> {
+    const place = viewState.load<{ id?: string; page: number }>(PLACE);
+    await this.openSavedForm(form, { activePage: place?.id === form.id ? place?.page : undefined });
+  }
 
   /** Opens a document of this device to be filled in. False when that isn't possible. */
   async openSavedForm(form: Form, options: OpenOptions = {}): Promise<boolean> {
@@ -144,6 +153,7 @@ export class FormSwitch {
       version: options.version,
       onEdit: (activePage) => this.edit(form, activePage),
       onMerge: (result) => this.#openMerged(result),
+      onCardChange: isLocal ? (page) => viewState.save(PLACE, { id: form.id, page }) : undefined,
     };
   }
 

@@ -86,7 +86,7 @@ export class ViewportController extends ViewController {
     // Who has followed a link wants to see what that names.
     const leftOpen = startParameter("form") ? undefined : Forms.shown.find((form) => form.editCached);
     try {
-      if (leftOpen) await this.#withForms((forms) => forms.openSavedForm(leftOpen));
+      if (leftOpen) await this.#withForms((forms) => forms.reopen(leftOpen));
     } finally {
       if (!this.content) this.showPortal();
     }

@@ -128,11 +128,11 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (pages.length > 0) this.setCard(activePage, { silent });
   }
 
-  /** Shows a page, or the next one that isn't skipped. */
+  /** Shows a page, or the next one that isn't skipped; where none follows, the last. */
   @action
   setCard(target: Component | number, { silent = false } = {}): Page | undefined {
     const wanted = typeof target === "number" ? target : this.#allPages.indexOf(target as Page);
-    const page = this.#allPages.slice(wanted).find(({ skip }) => !skip);
+    const page = this.#allPages.slice(wanted).find(({ skip }) => !skip) ?? this.shownPages.at(-1);
     if (!page) {
       UI.ghostMsg("No access rights for any pages of this document.");
       this.#closeForm();
