@@ -1,13 +1,13 @@
 import type { PageComponent } from "../src/base/templates/PageComponent.ts";
 
 let lastId = 0;
-const control = (xtype: string, settings: object = {}): PageComponent => ({
+export const control = (xtype: string, settings: object = {}): PageComponent => ({
   xtype,
   itemId: `_${++lastId}`,
   ...settings,
 });
 /** A control with a data key, which is its readable name, too. */
-const field = (xtype: string, key: string, settings: object = {}) =>
+export const field = (xtype: string, key: string, settings: object = {}) =>
   control(xtype, { key, keyName: key, ...settings });
 const layout = { type: "vbox", align: "stretch" };
 const button = (xtype: string, destination?: string) => control(xtype, { destination });
@@ -30,7 +30,8 @@ const screenOnly = [
   field("infofield", "tip", { hideOnPrint: true }),
 ];
 
-const fields = [
+/** Everything that can be filled in. Their lists are bound to their ids, which differ from place to place. */
+export const fieldsIn = (place = "") => [
   field("textfield", "name", { fieldLabel: "Name" }),
   field("textfield", "empty", { fieldLabel: "Left empty" }),
   field("textfield", "usual", { fieldLabel: "Usual answer", value: "By default" }),
@@ -40,10 +41,10 @@ const fields = [
   field("datefield", "due", { fieldLabel: "Due", format: "d.m.Y" }),
   field("timefield", "time", { fieldLabel: "Time", format: "g:i A" }),
   field("combo", "fibre", { fieldLabel: "Fibre" }),
-  field("combo", "grade", { fieldLabel: "Grade", itemId: "_grade" }),
-  field("combo", "usualGrade", { fieldLabel: "Usual grade", itemId: "_usualGrade", value: "m1" }),
-  field("vexo-treecombo", "branch", { fieldLabel: "Branch", itemId: "_branch" }),
-  field("vexo-tagfield", "marks", { fieldLabel: "Marks", itemId: "_marks" }),
+  field("combo", "grade", { fieldLabel: "Grade", itemId: `_grade${place}` }),
+  field("combo", "usualGrade", { fieldLabel: "Usual grade", itemId: `_usualGrade${place}`, value: "m1" }),
+  field("vexo-treecombo", "branch", { fieldLabel: "Branch", itemId: `_branch${place}` }),
+  field("vexo-tagfield", "marks", { fieldLabel: "Marks", itemId: `_marks${place}` }),
   control("checkboxgroup", {
     fieldLabel: "Certificates",
     items: [
@@ -73,7 +74,7 @@ const statics = [
   field("vexo-qrcode", "code"),
 ];
 
-const table = field("table", "lines", {
+export const table = field("table", "lines", {
   title: "Lines",
   columns: [
     field("countercol", "no", { text: "#", suffix: "." }),
@@ -147,7 +148,7 @@ const actions = [
   field("attachmentbutton", "report"),
 ];
 
-const page = (caption: string, parts: PageComponent[], settings = {}) =>
+export const page = (caption: string, parts: PageComponent[], settings = {}) =>
   control("page", { caption, layout, items: parts, ...settings });
 
 /** A list that has renamed most of its items since a document chose them. */
@@ -169,7 +170,7 @@ export const everyControl = {
   published: true,
   titleTpl: "{name}",
   pages: [
-    page("Fields", fields),
+    page("Fields", fieldsIn()),
     page("Other things", [...statics, table, ...boxes, ...actions]),
     page("Hidden things", [...hidden, ...screenOnly]),
     page("Rooms", [

@@ -1,0 +1,154 @@
+import type { Locator } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { TestClient } from "../server/testing/TestClient.ts";
+import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
+import { control, field, fieldsIn, fieldsWithGrades, grades, page, table } from "./everyControl.ts";
+import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { cell, documents, press } from "./steps.ts";
+
+/** Presses something, at its middle unless told otherwise. The keyboard only goes there. */
+type Hand = (target: Locator, options?: { position: { x: number; y: number } }) => Promise<void>;
+/** Enters something in a control, or takes it back. */
+type Choice = (control: Locator, hand: Hand) => Promise<void>;
+
+const keyboard: Hand = (target) => target.locator("input").focus();
+const hands: Readonly<Record<string, Hand>> = {
+  mouse: (target, options) => target.click(options),
+  finger: (target, options) => target.tap(options),
+  keyboard,
+};
+
+const types =
+  (text: string): Choice =>
+  async (control, hand) => {
+    await hand(control);
+    await control.page().keyboard.press("Control+A");
+    await control.page().keyboard.type(text);
+  };
+
+const picks =
+  (name: string): Choice =>
+  async (control, hand) => {
+    const page = control.page();
+    if (hand === keyboard) {
+      await types(name)(control, hand);
+      await page.keyboard.press("Enter");
+      return;
+    }
+    const isOpen = await control.getByRole("combobox", { expanded: true }).count();
+    const arrow = control.getByRole("button", { name: "Open" });
+    if (!isOpen) await hand(arrow.or(control).last()); // a cell has none until it is pressed
+    await hand(page.getByRole("option", { name }).or(page.getByRole("treeitem", { name })));
+  };
+
+const ticks =
+  (role: "checkbox" | "radio", name: string | RegExp): Choice =>
+  async (control, hand) => {
+    const box = control.getByRole(role, { name });
+    await (hand === keyboard ? box.press("Space") : hand(box));
+  };
+
+const slidesTo =
+  (end: "Home" | "End"): Choice =>
+  async (control, hand) => {
+    const slider = control.getByRole("slider");
+    const width = await slider.evaluate(({ clientWidth }) => clientWidth);
+    if (hand === keyboard) await slider.press(end);
+    else await hand(slider, { position: { x: end === "Home" ? 1 : width - 1, y: 5 } });
+  };
+
+const [organic, medium, flax] = [ticks("checkbox", /Organic|Checked/), picks("Medium"), picks("Flax")];
+/** A field's label, a choice and another one, what a document holds of the first, and the table's column that takes the same. */
+const cases: readonly [string, Choice, Choice, key: string, stored: unknown, column?: string][] = [
+  ["Name", types("Ann"), types("Bob"), "name", "Ann", "article"],
+  ["Price", types("2.5"), types("9"), "price", 2.5, "weight"],
+  ["Day", types("2026-03-01"), types("2026-12-31"), "day", "2026-03-01", "sent"],
+  ["Time", types("07:30"), types("14:45"), "time", "07:30", "at"],
+  ["Grade", medium, flax, "grade", "m1", "material"],
+  ["Branch", medium, flax, "branch", "m1"],
+  ["Marks", medium, medium, "marks.0._", "m1"],
+  ["Certificates", organic, organic, "organic", true, "ok"],
+  ["Verdict", ticks("radio", "Passed"), ticks("radio", "Failed"), "verdict", "pass"],
+  ["Rating", slidesTo("End"), slidesTo("Home"), "rating", 100],
+];
+
+let vexo: Vexo;
+let admin: TestClient;
+let templateId: string;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+  admin = await TestClient.signedIn(vexo.address);
+  const { json: list } = await admin.post("list/", grades);
+  const keys = fieldsWithGrades.flatMap((key) => [key, `${key}InBox`]);
+  const lists = keys.map((key) => ({ key, listId: list.listId, type: "user" as const }));
+  const labelled = (place?: string) => fieldsIn(place).filter(({ fieldLabel }) => fieldLabel);
+  const box = control("container", { items: labelled("InBox") });
+  const pages = [page("All", [...labelled(), table, field("dynamicpanel", "boxes", { items: [box] })])];
+  const template = { name: "Every choice", published: true, pages, lists };
+  const { json } = await admin.post("template/", { ...template, ...rebuildDataSchema(template) });
+  templateId = json.templateId;
+});
+afterAll(() => vexo.end());
+
+test.concurrent.for(Object.entries(hands))(
+  "by %s, the last of several choices is what is shown and stored",
+  async ([name, hand], { expect }) => {
+    const data = ["lines.0.hint", "boxes.0.empty"].map((k) => ({ k, v: "A row" }));
+    const { json } = await admin.post("form/", { templateId, title: `By ${name}`, files: [], data });
+    const viewport = { width: 1280, height: 1600 };
+    const device = await vexo.browser.newContext({
+      viewport,
+      hasTouch: name === "finger",
+      baseURL: vexo.address,
+    });
+    const page = await signIn(device);
+    await openDocument(page, `By ${name}`);
+    await press(page, "Edit");
+
+    const expected: Record<string, unknown> = {};
+    const tryIn = async (control: Locator, [choice, other]: [Choice, Choice]) => {
+      const shown = [await shownIn(control)];
+      for (const [turn, choose] of [choice, other, choice].entries()) {
+        await choose(control, hand);
+        const look = async () => {
+          shown[turn + 1] = await shownIn(control);
+          return shown[turn + 1];
+        };
+        await expect.poll(look).not.toBe(shown[turn]);
+      }
+      expect(shown[3]).toBe(shown[1]);
+    };
+    const boxes = page.locator(".dynamicpanel_child");
+    const row = page.getByRole("region", { name: "Lines" }).getByRole("row").nth(1);
+    for (const [label, choice, other, key, stored, column] of cases) {
+      const isLabelled = { has: page.getByText(label, { exact: true }) };
+      for (const around of [page, boxes]) {
+        const control = around.locator(".field", isLabelled).first().locator(".field-box, .field-content");
+        await tryIn(control.first(), [choice, other]);
+      }
+      expected[key] = stored;
+      expected[`boxes.0.${key}`] = stored;
+      if (!column || hand === keyboard) continue;
+      await tryIn(cell(row, column), [choice, other]);
+      expected[`lines.0.${column}`] = stored;
+    }
+
+    await press(page, "Submit");
+    await press(page, "Yes");
+    await documents(page).waitFor();
+    const { data: held } = (await admin.get(`form/${json.formId}`)).json;
+    expect(Object.fromEntries(held.map(({ k, v }: { k: string; v: unknown }) => [k, v]))).toMatchObject(
+      expected,
+    );
+  },
+);
+
+/** All that can be seen of what a control holds. */
+function shownIn(control: Locator): Promise<string> {
+  return control.evaluate((element) => {
+    const inputs = [...element.querySelectorAll<HTMLInputElement>("input, [role=checkbox]")];
+    const held = inputs.map(({ value, checked, ariaChecked }) => [value, checked, ariaChecked]);
+    return JSON.stringify([element.textContent, held]);
+  });
+}
