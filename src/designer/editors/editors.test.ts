@@ -11,6 +11,7 @@ import { CalculationsController } from "./calculations/CalculationsController";
 import { DefaultDataController } from "./defaultData/DefaultDataController";
 import { nextKeyOf, valueToStore } from "./defaultData/entries";
 import { readFormula } from "./formulaDisplay";
+import { missingAnswer } from "./missingAnswer";
 import { ConditionalStylesController } from "./styles/ConditionalStylesController";
 import { RulePropertiesController, type RulePropertiesInputs } from "./styles/RulePropertiesController";
 import { targetsOf } from "./styles/ruleColumns";
@@ -60,6 +61,18 @@ test.each([
   expect(
     pieces.map(({ text, look }) => (look === "known" ? `[${text}]` : look ? `!${text}!` : text)).join(""),
   ).toBe(marked);
+});
+
+test.each([
+  ["{Result} == 'No'", undefined],
+  ["'not ok' != {g}", 'No radio button of "Result" has the name "not ok".'],
+  ["value === 'Yes'", 'No radio button of "Result" has the name "Yes".'], // a button from before that has no name
+  ["{Weight} == 'Yes' || {Result} == ''", undefined],
+])("of the rule %s, its editor says: %s", (rule, said) => {
+  const buttons = [{ boxLabel: "Yes" }, { boxLabel: "Nope", keyName: "No" }];
+  const items = buttons.map((button, at) => ({ xtype: "radio", key: `r${at}`, ...button }));
+  const group = { xtype: "radiogroup", key: "g", keyName: "Result", shallow: true, items };
+  expect(missingAnswer(rule, templateOf([pageOf([field("a", "Weight"), group])]), ["g"])).toBe(said);
 });
 
 test("a variable that would take the key of a field is marked as wrong", () => {

@@ -17,14 +17,14 @@ const HIGHLIGHTED = /\{[^{}]*\}|\b\w+(?=\s*\()|["']/g;
 /** Still evaluated for old templates; new formulas are to use `any`. */
 const RETIRED = "atLeastOne";
 
-/** A formula with its references in grey, and in red whatever can't work: all of one that reads its own result. */
+/** A formula with its references in grey, and in red whatever can't work: all of one of which that is known as a whole. */
 export function renderFormula(
   formula: string | null | undefined,
   template: Vocabulary,
-  isCircular = false,
+  isWrong = false,
 ): ReactNode {
   if (!formula) return "";
-  return draw(isCircular ? [{ text: formula, look: "wrong" }] : readFormula(formula, template));
+  return draw(isWrong ? [{ text: formula, look: "wrong" }] : readFormula(formula, template));
 }
 
 /** The target of a calculation is exactly one known reference. It is in red where a variable would take a field's key. */

@@ -55,7 +55,10 @@ const TEXT = String.raw`'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"`;
 const FIELD = String.raw`\{[^{}]+\}|\bvalue\b`;
 const SAME = String.raw`\s*[!=]==?\s*`;
 /** As in "{result} == 'Passed'", "'Passed' == {result}" and "count({tests.result}, 'Passed')". */
-const COMPARED = new RegExp(`(${FIELD})(${SAME}|\\s*,\\s*)(${TEXT})|(${TEXT})(${SAME})(${FIELD})`, "g");
+export const COMPARED = new RegExp(
+  `(${FIELD})(${SAME}|\\s*,\\s*)(${TEXT})|(${TEXT})(${SAME})(${FIELD})`,
+  "g",
+);
 
 /** @param ownKeys the fields that a formula calls "value" */
 function withAnswers(formula: string, renamed: RenamedChoices, ownKeys: readonly string[] = []): string {

@@ -13,6 +13,7 @@ import { pickAtOnce } from "../../properties/pickAtOnce";
 import { EditorGrid } from "../EditorGrid";
 import { fieldList } from "../fieldList";
 import { renderFormula, renderTarget } from "../formulaDisplay";
+import { missingAnswer } from "../missingAnswer";
 
 /** A calculation, with names in place of keys. */
 class CalculationRow extends record({
@@ -64,7 +65,11 @@ export class CalculationsController extends ViewController<{ template: Template 
         minWidth: 220,
         cellWrap: true,
         editor: { ariaLabel: "Formula" },
-        render: (_, { display, formula }) => renderFormula(formula, this.template, this.#isCircular(display)),
+        render: (_, { display, formula }) => {
+          const isWrong = this.#isCircular(display) || missingAnswer(formula, this.template) !== undefined;
+          return renderFormula(formula, this.template, isWrong);
+        },
+        cellTip: (_, { formula }) => missingAnswer(formula, this.template),
       }),
     ],
   });

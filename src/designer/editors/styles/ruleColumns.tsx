@@ -7,6 +7,7 @@ import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn"
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import { componentCatalog } from "../../catalog/componentCatalog";
 import { renderFormula } from "../formulaDisplay";
+import { missingAnswer } from "../missingAnswer";
 
 export const RULE_RESULT = "<Rule Result>";
 const NO_PATH =
@@ -24,7 +25,9 @@ export function ruleColumns(template: Template, targets: readonly Target[]): Col
       cellWrap: true,
       emptyCellText: 'E.g.: value == "Accepted"',
       editor: { ariaLabel: "Rule" },
-      render: (_, { rule }) => renderFormula(rule, template),
+      render: (_, { rule, fields }) =>
+        renderFormula(rule, template, missingAnswer(rule, template, fields) !== undefined),
+      cellTip: (_, { rule, fields }) => missingAnswer(rule, template, fields),
     }),
     mapColumn("style", "Style"),
     mapColumn("config", "Config"),
