@@ -90,7 +90,7 @@ test("a role's filter is text here and in parts on the server, and a mistyped on
   ]);
   server.requests.length = 0;
   role.set({ restrictor: "size = 2" });
-  expect([role.errors, server.requests]).toEqual([{ restrictor: "Invalid filter" }, []]);
+  expect([role.errors, server.requests]).toEqual([{ restrictor: "Invalid filter: size = 2" }, []]);
   role.set({ restrictor: undefined });
   await vi.waitFor(() => expect(role.isChanged).toBe(false));
   expect(await stored()).toBeUndefined();

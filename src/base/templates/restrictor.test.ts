@@ -104,5 +104,15 @@ test("only a text that restricts wrongly is refused", () => {
   expect(["", " \n", undefined, "a:1"].map((text) => Restrictor.check(text))).toEqual(
     Array(4).fill(undefined),
   );
-  expect(Restrictor.check("a:1 AND nonsense")).toBe("Invalid filter");
+});
+
+test.each([
+  ["Weight:1 AND nonsense", "nonsense"],
+  ["Weight:1 AND not Height>5 OR k2:3", "not Height>5"],
+  ["Weight:1 and not k2:2", "Weight:1 and not k2:2"],
+  ["k2:3 AND Weight:1 OR", "Weight:1 OR"],
+  ['k2:"1 and Weight:2" AND k2:salt and pepper', undefined],
+])("the filter %j is refused where it can't be read: %j", (text, named) => {
+  const refusal = Restrictor.check(text, schema)?.split("\n")[0];
+  expect(refusal).toBe(named && `Invalid filter: ${named}`);
 });

@@ -28,6 +28,8 @@ type Schema = readonly { key: string; name?: string | null; type?: string; forma
 const SEPARATOR = /\s+(AND|OR)\s+/g;
 /** A value in double quotes that ends its condition. AND and OR inside separate nothing. */
 const QUOTED_VALUE = /^"[^"]*"(?=\s*$|\s+(?:AND|OR)\s)/;
+/** Two conditions that are read as one, or one that waits for another: "a:1 and not b:2", "a:1 OR". */
+const JOINED = /\s(?:and|or)(?:\s+(?:not\s+)?[\w.$-]+\s*[:<>].*)?\s*$/i;
 /** The day so many days from now, or another field's value. */
 const RESERVED = /^(?:NOW\([+-]?\d*\)|\{.+\})$/i;
 const STORED_DAY = /^\d{4}-\d\d-\d\d/;
@@ -58,7 +60,12 @@ export const Restrictor = {
 
   /** What is wrong with a text that somebody wants to save. An empty one restricts nothing. */
   check(text: string | undefined, schema?: Schema): string | undefined {
-    return !text?.trim() || Restrictor.serializer(text, schema).isValid ? undefined : "Invalid filter";
+    if (!text?.trim()) return undefined;
+    const conditions = splitText(text).flat();
+    const joined = conditions.find((condition) => JOINED.test(condition.replace(/"[^"]*"/g, '""')));
+    if (joined) return `Invalid filter: ${joined.trim()}\nWrite AND and OR in capitals, or the whole value in double quotes.`;
+    const unread = conditions.find((condition) => !readCondition(condition, schema));
+    return unread === undefined ? undefined : `Invalid filter: ${unread.trim()}`;
   },
 };
 

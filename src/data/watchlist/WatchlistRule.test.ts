@@ -11,5 +11,5 @@ test("the user writes and reads the names of fields, the server gets their keys"
   expect(rule.toStored().restrictor).toMatchObject(restrictor);
   expect(loaded(WatchlistRule, { templateId: "x", restrictor }).restrictor).toBe("a1>5");
   rule.set({ restrictor: "Height>5" });
-  expect(rule.errors).toEqual({ restrictor: "Invalid filter" });
+  expect(rule.errors).toEqual({ restrictor: "Invalid filter: Height>5" });
 });
