@@ -5,6 +5,7 @@ import { compareValues } from "../../src/base/records/compareValues.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { isObject } from "../../src/base/values/isObject.ts";
 import { anything, object, text } from "../base/schemas.ts";
 import type { DataViewColumn } from "../records/DataView.ts";
 import type { Item } from "../records/Item.ts";
@@ -92,7 +93,7 @@ export function sortRows<Row extends Readonly<Item>>(
 /** At least one value, if only a missing one. */
 function valuesOf(row: Readonly<Item>, field: string): unknown[] {
   const keys = field.includes(".") ? Object.keys(row).filter((key) => removeKeyIndices(key) === field) : [];
-  const values = keys.length ? keys.map((key) => row[key]) : [row[field]].flat();
+  const values = (keys.length ? keys.map((key) => row[key]) : [row[field]]).flat();
   return values.length ? values : [undefined];
 }
 
@@ -102,6 +103,8 @@ function isOrdered(less: unknown, more: unknown): boolean {
   );
 }
 
+/** A tag is known by its id. */
 function textOf(value: unknown): string {
+  if (isObject(value)) return textOf(value.tagId);
   return ["string", "number", "boolean"].includes(typeof value) ? String(value) : "";
 }

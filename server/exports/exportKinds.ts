@@ -3,11 +3,12 @@ import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { sideBySide, textOfType } from "../../src/base/values/textOfType.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { flag, list, MEGABYTE, object, some, text, texts } from "../base/schemas.ts";
-import { sortRows } from "../dataViews/arrangeRows.ts";
+import { rowFilter, sortRows, testFor } from "../dataViews/arrangeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { formQuery } from "../records/FormQuery.ts";
+import { numberMarksOf } from "../session/numberMarks.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { formSheets, templateSheet } from "./formSheets.ts";
 import type { PlannedFile } from "./PlannedFile.ts";
@@ -43,7 +44,12 @@ const dataViewOrder = object(
     dataViewId: text,
     columns: list(object({ dataIndex: text, name: text }), { minItems: 1, maxItems: 1000 }),
   },
-  { formIds: texts, sort: object({ key: text, order: Type.Enum(["asc", "desc"]) }) },
+  {
+    formIds: texts,
+    sort: object({ key: text, order: Type.Enum(["asc", "desc"]) }),
+    /** The file holds the rows that the screen shows. */
+    filters: list(rowFilter, { maxItems: 100 }),
+  },
 );
 
 /** The files that can be ordered, by their paths below "export/". */
@@ -95,13 +101,17 @@ function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[
 }
 
 function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): PlannedFile {
-  const { dataViewId, formIds = [], columns, sort } = order;
+  const { dataViewId, formIds = [], columns, sort, filters = [] } = order;
   const { store, caller } = access;
   const view = ownItem(store.dataViews, caller, dataViewId, "data view");
   const projection = new Projection(store, view);
   const { fields } = projection;
+  const isShown = testFor(filters, fields, view.gridView?.columns, numberMarksOf(caller.user).decimal);
   const rows = sortRows(
-    projection.rows(access, formIds).flatMap((row) => expandFlatData(row, projection.inlineFields)),
+    projection
+      .rows(access, formIds)
+      .flatMap((row) => expandFlatData(row, projection.inlineFields))
+      .filter(isShown),
     sort ? [{ field: sort.key, order: sort.order === "asc" ? "ascending" : "descending" }] : [],
     fields,
   );

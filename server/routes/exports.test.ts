@@ -220,6 +220,29 @@ test("a data view's spreadsheet leaves out what a restriction hides, inside repe
   expect(data[1]).toEqual([null, 5, null]);
 });
 
+test("a data view's spreadsheet holds the lines that its filters leave, also those for tags and gathered values", async () => {
+  const { tagId } = (await admin.post("tag/", { name: "Late" })).json;
+  const gridView = { columns: [{ dataIndex: "lines.all", inline: true }] };
+  const keys = { "lines.pieces": "lines.pieces", "lines.all": "lines.pieces" };
+  const view = { name: "Lines", gridView, projection: { templateProjections: [{ templateId, keys }] } };
+  const { dataViewId } = (await admin.post("dataviews/", view)).json;
+  const data = [1, 2].map((pieces, row) => ({ k: `lines.${row}.pieces`, v: pieces }));
+  const { formId } = (await admin.post("form/", { templateId, data, tags: [tagId] })).json;
+  const order = { dataViewId, formIds: [formId], columns: [{ dataIndex: "lines.pieces", name: "Pieces" }] };
+  const cases: [field: string, op: string, value: unknown, left: number[]][] = [
+    ["lines.pieces", "Lt", 2, [1]],
+    ["lines.all", "Eq", 2, [1, 2]],
+    ["_formTags", "In", [tagId], [1, 2]],
+    ["_formTags", "In", ["none"], []],
+  ];
+  for (const [field, op, value, left] of cases) {
+    const filters = [{ field, op, value }];
+    const [sheet] = await readExcelFile(await exported("excel/exportcolumnsdataview", { ...order, filters }));
+    expect(sheet.data.flat().slice(1), field).toEqual(left);
+  }
+  await admin.delete(`form/${formId}`);
+});
+
 test("several values in a cell of a data view's spreadsheet read as on the screen", async () => {
   const entries = {
     "rows.0.day": "2026-05-06",

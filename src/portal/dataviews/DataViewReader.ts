@@ -1,8 +1,8 @@
-import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { capitalized } from "../../base/text/strings";
 import type { GridView } from "../../data/dataViews/DataViewInfo";
 import { type DataViewQuery, type DataViewRow, DataViewService } from "../../data/dataViews/DataViewService";
+import { BLANK } from "../../ui/grid/filters/cellParts";
 import type { GridModel } from "../../ui/grid/GridModel";
 import type { Page } from "../../ui/grid/paging/Paging";
 import { RowRecord } from "./RowRecord";
@@ -82,13 +82,18 @@ export class DataViewReader {
   }
 }
 
-function filtersOf({ columns, filters }: GridModel<RowRecord>): Filters {
+/** What the user has filtered the grid by, as the server reads it. */
+export function filtersOf({ columns, filters }: GridModel<RowRecord>): Filters {
   return columns.every.flatMap((column) => {
-    const { dataIndex: field = column.id, filter } = column.settings;
+    const { dataIndex: field = column.id } = column.settings;
     return Object.entries(filters.of(column) ?? {}).map(([operator, value]) => {
-      const day = filter === "date" && readDate(value);
-      const op = filter === "boolean" ? "==" : capitalized(operator);
-      return { field, op, value: day ? formatDate(day, "Y-m-d") : value };
+      const op = typeof value === "boolean" ? "==" : capitalized(operator);
+      return { field, op, value: sentValue(value) };
     });
   });
+}
+
+function sentValue(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map((each) => (each === BLANK ? "" : each));
+  return value instanceof Date ? formatDate(value, "Y-m-d") : value;
 }

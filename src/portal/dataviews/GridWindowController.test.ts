@@ -150,17 +150,28 @@ test("cells are found by what they show, whatever marks the user and the column 
   expect(grid.rows.records).toEqual([rows[1]]);
 });
 
-test("an export names the visible columns and the order", async () => {
+test("an export names the visible columns, the order and what the rows are filtered by, also in a hidden column", async () => {
   const { window, grid } = await open({ columns, canOpenForm: true });
   const openDownloads = vi.spyOn(window, "openDownloads").mockReturnValue();
   for (const column of grid.columns.shown.slice(1, 4)) column.change({ hidden: true });
   grid.sort(grid.columns.shown[0], "DESC");
+  const [shop, day, ok, qty] = grid.columns.every;
+  grid.filters.set(shop, "like", "b");
+  grid.filters.set(day, "gt", new Date(2025, 2, 1));
+  grid.filters.set(ok, "eq", false);
+  grid.filters.set(qty, "eq", 5);
   window.exportToExcel();
   expect(openDownloads.mock.calls[0][0]?.[0].body).toEqual({
     formIds: ["1"],
     dataViewId: "v",
     columns: [{ dataIndex: "shop", name: "shop" }],
     sort: { key: "shop", order: "desc" },
+    filters: [
+      { field: "shop", op: "Like", value: "b" },
+      { field: "day", op: "Gt", value: "2025-03-01" },
+      { field: "ok", op: "==", value: false },
+      { field: "items.qty", op: "Eq", value: 5 },
+    ],
   });
 });
 

@@ -10,6 +10,7 @@ import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import type { AnyController } from "../../ui/screens";
 import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
+import { filtersOf } from "./DataViewReader";
 import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
 
@@ -60,19 +61,21 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
 
   @action
   exportToExcel(): void {
+    const { grid } = this;
     const { dataView, formIds } = this.inputs;
-    const shown = this.grid?.columns.shown.filter(({ settings }) => settings.dataIndex) ?? [];
-    if (!shown.length) {
+    const shown = grid?.columns.shown.filter(({ settings }) => settings.dataIndex) ?? [];
+    if (!grid || !shown.length) {
       UI.ghostMsg("No visible columns to export.");
       return;
     }
-    const [sorter] = this.grid?.rows.sorters ?? [];
+    const [sorter] = grid.rows.sorters;
     const key = shown.find(({ id }) => id === sorter?.id)?.settings.dataIndex;
     const body = {
       formIds,
       dataViewId: dataView.dataViewId,
       columns: shown.map(({ settings, label }) => ({ dataIndex: settings.dataIndex, name: label })),
       sort: key && { key, order: sorter.descending ? "desc" : "asc" },
+      filters: filtersOf(grid),
     };
     const description = `1x Excel ${dataView.name ?? ""}`;
     this.hasExports = true;
