@@ -58,7 +58,7 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("data of the last format are completed: users own the address of their password or their name, points have names, what designs hide stays, copies are listed", async () => {
+test("data of the last format are completed: users own the address of their password or their name, points have names, what designs hide stays, copies are listed, lists have their users apart", async () => {
   const { stop, dataFolder } = await startTestServer();
   await stop();
   const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
@@ -73,6 +73,10 @@ test("data of the last format are completed: users own the address of their pass
     lastChange: "",
   }));
   const written = { arrivals: [last, first], lastWrite: { ...last, isOrigin: true } };
+  const { content: brought } = documentOf(["mine"]);
+  const joined = { ...documentOf([]), formId: "joined", lastWrite: { ...last, brought } };
+  const { listId } = store.lists.find(({ autoPopulate }) => autoPopulate === "users")!;
+  const [own, person] = ["own", userId].map((id) => ({ id, t: "Ann", f: "Lab" }));
   const [{ templateId }] = store.templates.all();
   const { keyMap } = rebuildDataSchema({
     pages: [
@@ -88,6 +92,8 @@ test("data of the last format are completed: users own the address of their pass
     for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
     store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
     store.forms.put({ ...documentOf([]), ...written });
+    store.forms.put(joined);
+    store.lists.change(store.lists.get(listId)!, { items: [own, person] });
   });
   await store.close();
   const database = new Sqlite(join(dataFolder, "vexo.db"));
@@ -105,6 +111,8 @@ test("data of the last format are completed: users own the address of their pass
   expect(again.templates.get(templateId)?.keyMap).toEqual(JSON.parse(JSON.stringify(keyMap)));
   const { arrivals, lastWrite } = again.forms.get("f")!;
   expect([arrivals, lastWrite]).toEqual([[{ ...last, isOrigin: true, isWhole: true }, first], undefined]);
+  expect(again.forms.get("joined")!.arrivals).toEqual([{ ...last, isWhole: false, brought }]);
+  expect(again.lists.get(listId)).toMatchObject({ items: [own], userItems: [person] });
   await again.close();
 });
 

@@ -6,8 +6,7 @@ import type { Store } from "../store/openStore.ts";
 export function populate(store: Store, list: List): List {
   if (!isPopulated(list)) return list;
   const users = store.users.where((user) => user.tenantId === list.tenantId);
-  // Earlier versions stored the users among the list's own items.
-  const stored = new Map([...list.items, ...(list.userItems ?? [])].map(({ v, ...item }) => [item.id, item]));
+  const stored = new Map(list.userItems?.map(({ v, ...item }) => [item.id, item]));
   const items = users
     .filter((user) => !user.del)
     .map(

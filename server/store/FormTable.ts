@@ -122,12 +122,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   protected override fromJson(json: string): Form {
     const form = this.longData.fromJson<Form>(json);
-    for (const arrival of form.arrivals ?? []) {
-      const brought: unknown = arrival.brought;
-      // It was once stored as it is.
-      if (typeof brought === "string")
-        arrival.brought = this.longData.fromJson<Pick<Form, "formId" | "content">>(brought).content;
-    }
+    for (const arrival of form.arrivals ?? [])
+      if (arrival.brought) arrival.brought = this.longData.fromJson<Form>(String(arrival.brought)).content;
     return form;
   }
 

@@ -89,9 +89,6 @@ test("what the last editor has brought makes a long document's own row no longer
   const database = new Sqlite(join(folder, "vexo.db"));
   const [length] = database.prepare("SELECT length(item) FROM forms").raw().get() as number[];
   expect(length).toBeLessThan(TEXT.length / 100);
-  // It was once stored with the document.
-  database.prepare("UPDATE forms SET item = ?").run([JSON.stringify(joined)]);
   database.close();
-  expect(forms.get("f")).toEqual(joined);
   await store.close();
 });

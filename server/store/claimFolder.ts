@@ -1,14 +1,7 @@
 import { accessSync, constants, existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "libsql";
-import type { Database } from "./Database.ts";
 import { isDiskFull } from "./isDiskFull.ts";
-
-/**
- * Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder.
- * The texts of all documents are then indexed anew, which a change in what searches read needs, too.
- */
-const FORMAT = 4;
 
 /** The server can't use a data folder. The message is meant for whoever starts it. */
 export class UnusableFolder extends Error {}
@@ -33,21 +26,6 @@ export function claimFolder(folder: string): () => void {
   return () => {
     if (lock.open) lock.close();
   };
-}
-
-/** A later server may have noted a format that this one can't read. */
-export function mustKnowFormat(database: Database, folder: string): void {
-  if (database.format > FORMAT)
-    throw new UnusableFolder(
-      `The folder ${folder} holds the data of a later Vexo, which this one would misread. Start that one, or name another folder in DATA.`,
-    );
-}
-
-/** Completes what earlier servers have stored, once, and notes in the database which format it has from now on. */
-export async function updateFormat(database: Database, complete: () => Promise<void>): Promise<void> {
-  if (database.format === FORMAT) return;
-  await complete();
-  database.format = FORMAT;
 }
 
 /** Returns the error in plain words if it says that the database is damaged, or the disk full, and as it is otherwise. */

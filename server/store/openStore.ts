@@ -39,13 +39,13 @@ import type { BusinessCategory, Task, TaskStatus, TaskType } from "../records/Ta
 import { formsOfTask, ownFormKey } from "../records/Task.ts";
 import type { Template } from "../records/Template.ts";
 import { Collection } from "./Collection.ts";
-import { claimFolder, mustKnowFormat, updateFormat } from "./claimFolder.ts";
+import { claimFolder } from "./claimFolder.ts";
 import { Database } from "./Database.ts";
 import { FormTable } from "./FormTable.ts";
 import { LongData } from "./LongData.ts";
 import { LongMembers } from "./LongMembers.ts";
-import { sql } from "./sql.ts";
 import { type Indexes, Table } from "./Table.ts";
+import { mustKnowFormat, updateFormat } from "./updateFormat.ts";
 import { VersionTable } from "./VersionTable.ts";
 
 /** Everything the server keeps: what stays small in collections, what grows without bound in tables. */
@@ -60,74 +60,12 @@ export async function openStore(folder: string): Promise<Store> {
     await store.transaction(() => {
       for (const part of Object.values(store)) if (part instanceof Table) part.updateIndex();
     });
-    await updateFormat(database, () => completeStored(store, database));
+    await updateFormat(store, database);
     return store;
   } catch (error) {
     release();
     throw error;
   }
-}
-
-/** Each step finds what an earlier start, which was broken off, has left to do. */
-async function completeStored(store: Store, database: Database): Promise<void> {
-  await store.transaction(() => {
-    noteOwnAddresses(store);
-    addNamesOfPoints(store);
-    noteClearing(database);
-    listLastWrites(database);
-    store.forms.texts.renew();
-  });
-  for (const part of Object.values(store))
-    if (part instanceof Collection)
-      await store.transaction(() => {
-        // Items once kept the key of the request that had created them.
-        part.forget("creationKey");
-        part.splitLong();
-      });
-}
-
-/** Passwords once had the address at which they had been set, and earlier ones none. */
-function noteOwnAddresses({ users, passwords }: Store): void {
-  for (const user of users.all()) {
-    const password = passwords.get(user.userId);
-    const name = password || user.lastLogin ? user.userName : undefined;
-    const ownAddress = (password?.address as string | undefined) ?? user.ownAddress ?? name;
-    if (ownAddress !== user.ownAddress) users.change(user, { ownAddress });
-  }
-  passwords.forget("address");
-}
-
-/** The schemas of measurement tables once had no place for the names of points that are chosen from a list. */
-function addNamesOfPoints({ templates }: Store): void {
-  for (const template of templates.all()) {
-    const keys = new Set(template.keyMap.map(({ key }) => key));
-    const keyMap = template.keyMap.flatMap((row) => {
-      const key = `${row.key}-display`;
-      if (row.listReference?.property !== "mp" || keys.has(key)) return [row];
-      return [row, { ...row, key, name: row.name && `${row.name}-display`, listReference: undefined }];
-    });
-    if (keyMap.length > template.keyMap.length) templates.change(template, { keyMap });
-  }
-}
-
-/** Documents once named what newer designs had hidden, and not the design by which hidden data were last cleared. */
-function noteClearing(database: Database): void {
-  const begunWith = sql`coalesce(item ->> '$.content.begunWith', '0')`;
-  database.write(
-    sql`UPDATE forms SET item = json_set(item, '$.content.clearedBy', ${begunWith})
-        WHERE instr(item, '"keptHidden":["')`,
-  );
-}
-
-/** What the last copy had brought to a document once stood beside the list of what all have. */
-function listLastWrites(database: Database): void {
-  const last = sql`json_patch(coalesce(item -> '$.arrivals[0]', '{}'), item -> '$.lastWrite')`;
-  const isWhole = sql`json(iif(item -> '$.lastWrite.brought' IS NULL, 'true', 'false'))`;
-  const arrival = sql`json_set(${last}, '$.lastChange', item ->> '$.content.lastChange', '$.isWhole', ${isWhole})`;
-  const listed = sql`json_set(json_insert(item, '$.arrivals', json('[]')), '$.arrivals[0]', ${arrival})`;
-  database.write(
-    sql`UPDATE forms SET item = json_remove(${listed}, '$.lastWrite') WHERE item -> '$.lastWrite' IS NOT NULL`,
-  );
 }
 
 /** What a thread reads of the store. It keeps what it has read in memory, so it is for one piece of work. */

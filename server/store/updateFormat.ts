@@ -1,0 +1,105 @@
+import { Collection } from "./Collection.ts";
+import { UnusableFolder } from "./claimFolder.ts";
+import type { Database } from "./Database.ts";
+import type { Store } from "./openStore.ts";
+import { sql } from "./sql.ts";
+
+/**
+ * Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder.
+ * The texts of all documents are then indexed anew, which a change in what searches read needs, too.
+ */
+const FORMAT = 5;
+
+/** A later server may have noted a format that this one can't read. */
+export function mustKnowFormat(database: Database, folder: string): void {
+  if (database.format > FORMAT)
+    throw new UnusableFolder(
+      `The folder ${folder} holds the data of a later Vexo, which this one would misread. Start that one, or name another folder in DATA.`,
+    );
+}
+
+/** Converts what earlier servers have stored, once. Each step finds what an earlier start, which was broken off, has left to do. */
+export async function updateFormat(store: Store, database: Database): Promise<void> {
+  if (database.format === FORMAT) return;
+  await store.transaction(() => {
+    noteOwnAddresses(store);
+    addNamesOfPoints(store);
+    noteClearing(database);
+    listLastWrites(database);
+    packBrought(database);
+    setUsersApart(store);
+    store.forms.texts.renew();
+  });
+  for (const part of Object.values(store))
+    if (part instanceof Collection)
+      await store.transaction(() => {
+        // Items once kept the key of the request that had created them.
+        part.forget("creationKey");
+        part.splitLong();
+      });
+  database.format = FORMAT;
+}
+
+/** Passwords once had the address at which they had been set, and earlier ones none. */
+function noteOwnAddresses({ users, passwords }: Store): void {
+  for (const user of users.all()) {
+    const password = passwords.get(user.userId);
+    const name = password || user.lastLogin ? user.userName : undefined;
+    const ownAddress = (password?.address as string | undefined) ?? user.ownAddress ?? name;
+    if (ownAddress !== user.ownAddress) users.change(user, { ownAddress });
+  }
+  passwords.forget("address");
+}
+
+/** The schemas of measurement tables once had no place for the names of points that are chosen from a list. */
+function addNamesOfPoints({ templates }: Store): void {
+  for (const template of templates.all()) {
+    const keys = new Set(template.keyMap.map(({ key }) => key));
+    const keyMap = template.keyMap.flatMap((row) => {
+      const key = `${row.key}-display`;
+      if (row.listReference?.property !== "mp" || keys.has(key)) return [row];
+      return [row, { ...row, key, name: row.name && `${row.name}-display`, listReference: undefined }];
+    });
+    if (keyMap.length > template.keyMap.length) templates.change(template, { keyMap });
+  }
+}
+
+/** Documents once named what newer designs had hidden, and not the design by which hidden data were last cleared. */
+function noteClearing(database: Database): void {
+  const begunWith = sql`coalesce(item ->> '$.content.begunWith', '0')`;
+  database.write(
+    sql`UPDATE forms SET item = json_set(item, '$.content.clearedBy', ${begunWith})
+        WHERE instr(item, '"keptHidden":["')`,
+  );
+}
+
+/** What the last copy had brought to a document once stood beside the list of what all have. */
+function listLastWrites(database: Database): void {
+  const last = sql`json_patch(coalesce(item -> '$.arrivals[0]', '{}'), item -> '$.lastWrite')`;
+  const isWhole = sql`json(iif(item -> '$.lastWrite.brought' IS NULL, 'true', 'false'))`;
+  const arrival = sql`json_set(${last}, '$.lastChange', item ->> '$.content.lastChange', '$.isWhole', ${isWhole})`;
+  const listed = sql`json_set(json_insert(item, '$.arrivals', json('[]')), '$.arrivals[0]', ${arrival})`;
+  database.write(
+    sql`UPDATE forms SET item = json_remove(${listed}, '$.lastWrite') WHERE item -> '$.lastWrite' IS NOT NULL`,
+  );
+}
+
+/** What copies have brought was once a part of the document. */
+function packBrought(database: Database): void {
+  const content = sql`json_object('formId', forms.id, 'content', value -> '$.brought')`;
+  // As a text: that is read for itself.
+  const packed = sql`json_set(value, '$.brought', ${content} || '')`;
+  const isPart = sql`json_type(value, '$.brought') = 'object'`;
+  const arrivals = sql`SELECT json_group_array(json(iif(${isPart}, ${packed}, value))) FROM json_each(item, '$.arrivals')`;
+  database.write(
+    sql`UPDATE forms SET item = json_set(item, '$.arrivals', json((${arrivals}))) WHERE instr(item, '"brought":{')`,
+  );
+}
+
+/** Lists that the server fills once held the users among their own items. */
+function setUsersApart({ lists, users, formerUsers }: Store): void {
+  for (const list of lists.where(({ autoPopulate, userItems }) => Boolean(autoPopulate) && !userItems)) {
+    const userItems = list.items.filter(({ id }) => users.get(id) ?? formerUsers.get(id));
+    lists.change(list, { items: list.items.filter((item) => !userItems.includes(item)), userItems });
+  }
+}
