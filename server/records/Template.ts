@@ -32,7 +32,7 @@ export interface TemplateContent {
 }
 
 /** A kind of document. Its designers send all of it but the lock. */
-export interface Template extends Owned, TemplateContent {
+export interface Template extends Owned, TemplateContent, TemplatePast {
   templateId: string;
   lastChange: string;
   lockedBy?: string;
@@ -46,12 +46,6 @@ export interface Template extends Owned, TemplateContent {
   sortByTpl?: string;
   sortDatesKey?: string;
   pages?: PageComponent[];
-  formerProposals?: FormerSettings[];
-  /** The data keys that fields had before: older documents still have values there. With the present ones. */
-  formerKeys?: Record<string, string>;
-  /** What was taken out of the design, by the data keys that it had last. */
-  goneFields?: KnownId[];
-  formulaTimes?: FormulaTimes;
   /** Formulas, with the data key of the result in braces. */
   calculations?: Calculation[];
   conditionalStyles?: ConditionalStyle[];
@@ -61,6 +55,16 @@ export interface Template extends Owned, TemplateContent {
   /** Something has changed since `lastChange`, while somebody designed it. */
   isNewer?: boolean;
   accessRestriction?: AccessRestriction | null;
+}
+
+/** What a template remembers of what it was, as documents of that time go by it. `withPast` makes all of it. */
+export interface TemplatePast {
+  formerProposals?: FormerSettings[];
+  /** The data keys that fields had before: older documents still have values there. With the present ones. */
+  formerKeys?: Record<string, string>;
+  /** What was taken out of the design, by the data keys that it had last. */
+  goneFields?: KnownId[];
+  formulaTimes?: FormulaTimes;
   /** The latest settings for each choice of categories, also of those that no longer get the template. */
   formerSyncSettings?: SyncSetting[];
 }

@@ -1,7 +1,5 @@
 import type { Static } from "typebox";
 import { fieldName } from "../../src/base/templates/fieldName.ts";
-import { withFormerSettings } from "../../src/base/templates/formerSettings.ts";
-import { withFormulaTimes } from "../../src/base/templates/formulaTimes.ts";
 import { followKey, idsIn, movedKeys, withOtherTexts } from "../../src/base/templates/movedKeys.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { designFault } from "../../src/base/templates/schemaFault.ts";
@@ -38,6 +36,7 @@ import { syncTargets } from "../templates/syncTargets.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { givenBack } from "../templates/timeOfChange.ts";
 import { isVisibleTo, visibleTemplates } from "../templates/visibleTemplates.ts";
+import { noPast } from "../templates/withPast.ts";
 
 const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
 const templateLimits = { bytes: 10 * MEGABYTE, depth: 128 };
@@ -228,15 +227,11 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
     const changed: Template = {
       ...content,
+      ...noPast,
       accessRestriction: accessRestriction ? Object(accessRestriction) : (known?.accessRestriction ?? null),
       templateId,
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
-      formerSyncSettings: old && formerSettings(old),
-      formerProposals: undefined,
-      formerKeys: undefined,
-      goneFields: undefined,
-      formulaTimes: undefined,
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
@@ -245,9 +240,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const fault = designFault(changed) ?? placeFault(changed.pages);
     if (fault) throw new Refusal(400, fault);
     const made = known ? stayRestricted(changed, known) : changed;
-    const template = store.templates.put(
-      old ? followFields(store, withFormulaTimes(withFormerSettings(changed, old), old), old) : made,
-    );
+    const template = store.templates.put(old ? followFields(store, changed, old) : made);
     return viewTemplate(store, caller, template);
   }
 }

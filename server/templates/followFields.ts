@@ -18,10 +18,11 @@ import { changeRelations } from "./changeRelations.ts";
 import { followChoices } from "./followChoices.ts";
 import { followDataSets } from "./followDataSets.ts";
 import { followInRoles } from "./followInRoles.ts";
-import { fieldsGone, idsBefore } from "./goneFields.ts";
+import { idsBefore } from "./goneFields.ts";
 import { type Follow, isOnly, movedCondition, withOthers } from "./movedConditions.ts";
 import { settingsOf } from "./settingsOf.ts";
 import { stayRestricted } from "./stayRestricted.ts";
+import { withPast } from "./withPast.ts";
 
 /** Tells by a setting's name whether it holds data keys of the template. */
 type Test = (name: string) => boolean;
@@ -41,11 +42,7 @@ const isOfTranslation: Test = (name) => name === "from" || name === "to";
  */
 export function followFields(store: Store, template: Template, before: Template): Template {
   const components = movedKeys(idsBefore(before, template), idsIn(template.pages));
-  const restricted = {
-    ...stayRestricted(template, before),
-    formerKeys: keysBefore(before, components),
-    goneFields: fieldsGone(before, template),
-  };
+  const restricted = stayRestricted(withPast(template, before, components), before);
   const moved = withConverted(components, before.keyMap, template.keyMap);
   followInRoles(store, template, before, components);
   if (readsOtherwise(template, before)) store.forms.texts.renew(template.templateId);
@@ -57,11 +54,6 @@ export function followFields(store: Store, template: Template, before: Template)
   }
   const followed = moved ? withOwnSettings(store, restricted, moved) : restricted;
   return followDataSets(store, followChoices(store, followed, before), before);
-}
-
-function keysBefore({ formerKeys = {} }: Template, moved: MovedKeys = new Map()): Record<string, string> {
-  const earlier = Object.entries(formerKeys).map(([from, to]) => [from, followKey(moved, to)]);
-  return Object.fromEntries([...earlier, ...moved].filter(([from, to]) => from !== to));
 }
 
 /** Whether documents show something else from now on, though they hold the same. */
