@@ -74,6 +74,31 @@ test("a field that stands beyond the page can be scrolled clear of its edge", as
   expect(edge - end).toBe(16);
 });
 
+test.each([
+  ["a text", { xtype: "textfield" }, "bad"],
+  [
+    "the text of a list's item",
+    { xtype: "combo", forceSelection: true, value: "good" },
+    "{Control>}a{/Control}ba",
+  ],
+  ["a tick", { xtype: "checkbox" }, " "],
+])("Tab goes on to the field that %s has asked for", async (_, settings, keys) => {
+  const answer = {
+    key: "answer",
+    fieldLabel: "Answer",
+    items: ["good", "bad"].map((t) => ({ t })),
+    ...settings,
+  };
+  const reason = { xtype: "textfield", key: "reason", fieldLabel: "Reason", hidden: true };
+  const items = [answer, reason, { xtype: "textfield", key: "next", fieldLabel: "Next" }];
+  const rule = "{answer} == 'bad' || {answer} == true";
+  const conditionalStyles = [{ rule, style: {}, config: { hidden: false }, fields: ["reason"] }];
+  show(answer, { template: { pages: [{ xtype: "page", items }], conditionalStyles } });
+  await expect.element(page.getByLabelText("Answer")).toBeVisible();
+  await userEvent.keyboard(`{Tab}${keys}{Tab}`);
+  await expect.element(page.getByLabelText("Reason")).toHaveFocus();
+});
+
 test("in print all rows are drawn", async () => {
   show({ ...panel, rows: 60 }, { mode: "print" });
   await expect.poll(inputs).toBe(60);

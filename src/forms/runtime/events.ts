@@ -62,6 +62,7 @@ const ownEvents: FormEvents = {
     },
   },
   dynamicpages: movableRows,
+  page: { tab: (form) => form.values.flush() },
   measurementtable: measurements,
   chemicaltesttable: measurements,
   matrixtable: {

@@ -23,6 +23,8 @@ interface PageEvents extends ContainerEvents {
   /** Its pictures have come, or failed. */
   load: [];
   skipchange: [skip: boolean];
+  /** The keyboard is about to go on to the next field. */
+  tab: [];
 }
 
 /** One page of a form. */

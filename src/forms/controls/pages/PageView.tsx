@@ -4,7 +4,9 @@ import { classNames } from "../../../ui/classNames";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
+import { componentAt } from "../../../ui/components/componentAt";
 import { readLayout } from "../../../ui/components/layout/readLayout";
+import { BaseField } from "../../../ui/fields/BaseField";
 import { Repeatable } from "../rows/Repeatable";
 import { Page } from "./Page";
 import "./page.css";
@@ -16,12 +18,25 @@ const PageContent = observer(({ page }: { page: Page }) => {
   const isAbsolute = readLayout(page).type === "absolute";
   const box = isAbsolute ? { ref: growWithContent, className: "page-absolute" } : {};
   return (
-    <div ref={page.drawnAs} className={classNames("vexo-page", page.cls)} style={boxStyle(page)}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the fields in it take the keys
+    <div
+      ref={page.drawnAs}
+      className={classNames("vexo-page", page.cls)}
+      style={boxStyle(page)}
+      onKeyDown={({ key, target }) => key === "Tab" && finishField(page, target as Element)}
+    >
       {boxOf(page, box)}
       {needsRoomBelow(page) && <div className="page-room" />}
     </div>
   );
 });
+
+/** The browser goes on to what is there now: an answer can ask for a reason, and that comes next. */
+function finishField(page: Page, element: Element): void {
+  const field = componentAt(page, element);
+  if (field instanceof BaseField) field.validate();
+  page.fire("tab");
+}
 
 /** The last field can be scrolled up, unless something on the page fills it or the page repeats. */
 function needsRoomBelow(page: Page): boolean {
