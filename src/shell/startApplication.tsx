@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
+import { dateOrder } from "../base/dates/dates";
 import { handleErrorsWith, raise } from "../base/events/raise";
 import { emptyAnswer, sendPlain } from "../base/transfer/http";
 import { app } from "../core/app";
@@ -38,6 +39,7 @@ export function startApplication(loadApplication: () => Promise<Application>): v
   watchPage();
   hookAllRequests();
   tellTimeZone();
+  dateOrder.isDayFirst = writesDayFirst();
   sendWhenBack();
   guardLeaving();
   pressOnce();
@@ -130,4 +132,10 @@ function updateStatusBar(): void {
   const statusBar = phoneShell()?.statusBar;
   if (hasRoom) statusBar?.show();
   else statusBar?.hide();
+}
+
+/** Whether the browser writes dates so, in its language and for its country. */
+function writesDayFirst(): boolean {
+  const parts = new Intl.DateTimeFormat(undefined, { day: "numeric", month: "numeric" }).formatToParts();
+  return parts.find(({ type }) => type !== "literal")?.type === "day";
 }

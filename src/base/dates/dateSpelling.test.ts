@@ -1,5 +1,10 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { dateSpelling } from "./dateSpelling";
+import { dateOrder } from "./dates";
+
+afterEach(() => {
+  dateOrder.isDayFirst = false;
+});
 
 test.each([
   [
@@ -11,4 +16,10 @@ test.each([
   [["03/04/2026", "13/04/2026", "04/13/2026"], undefined],
 ])("the dates %j are spelled %j", (table, spelled = table) => {
   expect(table.map(dateSpelling(table))).toEqual(spelled);
+});
+
+test("who writes the day first pastes dates from America, too", () => {
+  dateOrder.isDayFirst = true;
+  const spell = dateSpelling(["04/03/2026", "04/13/2026"]);
+  expect(spell("04/03/2026")).toBe("2026-04-03");
 });

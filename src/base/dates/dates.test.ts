@@ -1,6 +1,16 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "./clock";
-import { addDays, isoWeek, MOMENT_FORMAT, parseDate, readDate, startOfDay } from "./dates";
+import {
+  addDays,
+  DATE_FORMAT,
+  dateOrder,
+  isoWeek,
+  MOMENT_FORMAT,
+  parseDate,
+  parseTypedDate,
+  readDate,
+  startOfDay,
+} from "./dates";
 import { formatDate } from "./formatDate";
 import { readTime } from "./readTime";
 import { clockTime, momentOf, reader } from "./timeZone";
@@ -12,6 +22,7 @@ afterEach(() => {
   setClock();
   process.env.TZ = zone;
   reader.timeZone = undefined;
+  dateOrder.isDayFirst = false;
 });
 
 test.each([
@@ -28,6 +39,24 @@ test.each([
 ])("%s in the format %s is %s", (text, format, day) => {
   const date = parseDate(text, format);
   expect(date && formatDate(date, "Y-m-d")).toBe(day);
+});
+
+test.each([
+  ["05/01/2027", DATE_FORMAT, "2027-05-01", "2027-01-05"],
+  ["05-01-27", DATE_FORMAT, "2027-05-01", "2027-01-05"],
+  ["0501", DATE_FORMAT, "2024-05-01", "2024-01-05"],
+  ["13/01/2027", DATE_FORMAT, undefined, "2027-01-13"],
+  ["5.1.2027", DATE_FORMAT, "2027-01-05", "2027-01-05"],
+  ["2027-01-05", DATE_FORMAT, "2027-01-05", "2027-01-05"],
+  ["5/1/27", "d/m/Y", "2027-01-05", "2027-01-05"],
+  ["5/1/27", "m/d/Y", "2027-05-01", "2027-05-01"],
+])("%s typed where dates are shown as %s", (text, format, inAmerica, elsewhere) => {
+  const days = [false, true].map((isDayFirst) => {
+    dateOrder.isDayFirst = isDayFirst;
+    const date = parseTypedDate(text, format);
+    return date && formatDate(date, "Y-m-d");
+  });
+  expect(days).toEqual([inAmerica, elsewhere]);
 });
 
 test.each(["g:i A", "h:i a", "D, j M y G:i", "l j F Y H:i:s"])(

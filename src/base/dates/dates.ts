@@ -7,9 +7,13 @@ export const DATE_FORMAT = "d M Y";
 /** How dates with a time are shown. */
 export const MOMENT_FORMAT = `${DATE_FORMAT}, H:i`;
 
-/** The formats in which a date can be typed, too, tried in this order. */
-export const typedDateFormats: readonly string[] =
+/** Whether the reader writes the day before the month, where both are figures. The page tells when it starts. */
+export const dateOrder = { isDayFirst: false };
+
+/** How dates in figures are read where nobody can tell who wrote them, tried in this order. */
+export const monthFirstFormats: readonly string[] =
   "m/d/Y n/j/Y n/j/y m/j/y n/d/y m/j/Y n/d/Y m-d-y m-d-Y m/d m-d md mdy mdY d Y-m-d n-j n/j c".split(" ");
+const dayFirstFormats = monthFirstFormats.map((format) => format.replace(/^([mn])(\W?)([dj])/, "$3$2$1"));
 
 const months = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 const ISO_TEXT = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
@@ -63,11 +67,23 @@ export function parseDate(text: string, ...formats: readonly string[]): Date | u
   return undefined;
 }
 
-/** Reads a date that was typed or pasted where dates are shown in a format. It needs no leading zeros, and no time. */
-export function parseTypedDate(text: string, format: string, others = typedDateFormats): Date | undefined {
+/**
+ * Reads a date that was typed or pasted where dates are shown in a format. It needs no leading zeros, and no time. Shorter
+ * forms have day and month in the order of that format, or else in the reader's.
+ */
+export function parseTypedDate(
+  text: string,
+  format: string,
+  others = typedFormats(format),
+): Date | undefined {
   const short = format.replace("d", "j").replace("m", "n").replace("H", "G");
   const withoutTime = short.replace(/,? [Ghg]:.*/, "");
   return parseDate(text, ...new Set([format, short, withoutTime, ...others]));
+}
+
+function typedFormats(shown: string): readonly string[] {
+  const isDayFirst = /^[dj]\W[mn]/.test(shown) || (dateOrder.isDayFirst && !/^[mn]\W[dj]/.test(shown));
+  return [...(isDayFirst ? dayFirstFormats : monthFirstFormats), "j.n.Y", "j.n.y"];
 }
 
 /** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */

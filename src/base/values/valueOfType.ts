@@ -1,4 +1,4 @@
-import { DATE_FORMAT, parseDate, parseTypedDate, readDate, typedDateFormats } from "../dates/dates";
+import { DATE_FORMAT, monthFirstFormats, parseDate, parseTypedDate, readDate } from "../dates/dates";
 import { formatDate } from "../dates/formatDate";
 import { readTime } from "../dates/readTime";
 import { type NumberMarks, parseNumber } from "../numbers/numberFormat";
@@ -9,7 +9,7 @@ import { readFlag } from "./readFlag";
 const TICKED = /^(?:true|on|1)$/i;
 const anyMarks = new TableMarks();
 /** A text such as "10" would be another day next month: only who types it means this one. */
-const completeDates = typedDateFormats.filter((format) => /[yc]/i.test(format));
+const completeDates = monthFirstFormats.filter((format) => /[yc]/i.test(format));
 
 /** What tells how a text is meant that can be read in several ways. */
 interface Spelling {

@@ -1,4 +1,4 @@
-import { DATE_FORMAT, parseTypedDate, readDate, typedDateFormats } from "../../base/dates/dates";
+import { DATE_FORMAT, parseTypedDate, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { readTime } from "../../base/dates/readTime";
 import type { DataEntry } from "../../base/entries/DataEntry";
@@ -40,8 +40,7 @@ function readAs(type: string | undefined, text: string, field: PageComponent): u
   if (type === "boolean") return readFlag(text);
   if (type === "time") return readTime(text, format);
   if (type === "date") {
-    const date =
-      readDate(text) ?? parseTypedDate(text, format ?? DATE_FORMAT, [...typedDateFormats, "j.n.Y"]);
+    const date = readDate(text) ?? parseTypedDate(text, format ?? DATE_FORMAT);
     return date && formatDate(date, "Y-m-d");
   }
   const number = type === "number" && valueToStore({ v: text, forceString: false }, true);

@@ -83,17 +83,13 @@ test.each([
   ],
   ["a tick", { xtype: "checkbox" }, " "],
 ])("Tab goes on to the field that %s has asked for", async (_, settings, keys) => {
-  const answer = {
-    key: "answer",
-    fieldLabel: "Answer",
-    items: ["good", "bad"].map((t) => ({ t })),
-    ...settings,
-  };
+  const answer = { key: "answer", fieldLabel: "Answer", ...settings };
   const reason = { xtype: "textfield", key: "reason", fieldLabel: "Reason", hidden: true };
   const items = [answer, reason, { xtype: "textfield", key: "next", fieldLabel: "Next" }];
   const rule = "{answer} == 'bad' || {answer} == true";
   const conditionalStyles = [{ rule, style: {}, config: { hidden: false }, fields: ["reason"] }];
-  show(answer, { template: { pages: [{ xtype: "page", items }], conditionalStyles } });
+  const { find } = show(answer, { template: { pages: [{ xtype: "page", items }], conditionalStyles } });
+  find("answer").set({ items: ["good", "bad"].map((t) => ({ t })) });
   await expect.element(page.getByLabelText("Answer")).toBeVisible();
   await userEvent.keyboard(`{Tab}${keys}{Tab}`);
   await expect.element(page.getByLabelText("Reason")).toHaveFocus();

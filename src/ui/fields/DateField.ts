@@ -7,7 +7,6 @@ import {
   readDate,
   readDayLimit,
   startOfDay,
-  typedDateFormats,
 } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
@@ -23,8 +22,8 @@ export type DateLimit = Date | string | number;
 
 const dateSettings = {
   format: DATE_FORMAT,
-  /** Forms that are read, too, tried in this order. */
-  altFormats: typedDateFormats,
+  /** Formats that are read, too, tried in this order; the usual ones when not given. */
+  altFormats: optional<readonly string[]>(),
   minValue: optional<DateLimit | null>(),
   maxValue: optional<DateLimit | null>(),
   /** Patterns of dates, in the field's format, that can't be chosen. */
@@ -58,7 +57,10 @@ export class DateField extends settings(dateSettings, PickerField) {
     // What comes with its own text was refused.
     const wasRefused = this.typedText && this.typedText === this.valueToRaw(this.date);
     if (this.date && !wasRefused) this.#allow(this.date);
-    if (this.stateId) this.on("change", () => viewState.save(this.stateId as string, { value: this.text }));
+    if (this.stateId)
+      this.on("change", (_, value) =>
+        viewState.save(this.stateId as string, { value: this.valueToRaw(value) }),
+      );
   }
 
   get date(): Date | undefined {
