@@ -5,7 +5,11 @@ import type { Table } from "../controls/tables/Table";
 import { openTestForm } from "./testing/openTestForm";
 
 const qty = { xtype: "numberfield", key: "qty" };
-const list = { store: { records: [{ t: "Flax", v: "li" }] }, valueField: "v", displayField: "t" };
+const fibers = [
+  { t: "Flax", v: "li" },
+  { t: "Wool", v: "Wool" },
+];
+const list = { store: { records: fibers }, valueField: "v", displayField: "t" };
 const components = [
   { ...qty, key: "sum" },
   { xtype: "datefield", key: "day" },
@@ -43,6 +47,7 @@ test.each([
   ["time", "09:30", "25:99", "10:00"],
   ["rows.0.qty", 12.5, "13,5", 13],
   ["tbl.0.qty", 12.5, "99", 13],
+  ["fiber", "li", "B-07", "Wool"],
 ])(
   "what was typed into %s and refused leaves the value, and is there again after a reload",
   (k, v, text, right) => {

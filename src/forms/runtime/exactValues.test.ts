@@ -222,10 +222,10 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
   ];
   const data = { "t.0.mass": 5, "t.0.done": true };
   const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
-  find<Table>("t").grid.clipboard.putCellData("500\t04.03.2026\tFALSCH\tx\n1\n2\n\t\n");
+  find<Table>("t").grid.clipboard.putCellData("500\t04.13.2026\tFALSCH\tx\n1\n2\n\t\n");
   expect(stored()).toEqual({ "t.0.mass": 5 });
   expect(ghost).toHaveBeenCalledExactlyOnceWith(
-    expect.stringMatching(/ 2 rows and 1 column .*500.*04\.03\.2026/),
+    expect.stringMatching(/ 2 rows and 1 column .*500.*04\.13\.2026/),
   );
 });
 

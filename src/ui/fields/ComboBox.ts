@@ -383,7 +383,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   protected override finishTyping(): void {
     const wasTyping = this.#isTyping;
     this.#isTyping = false;
-    if (wasTyping && this.typedText && this.forceSelection) this.setValue(this.rawToValue(this.typedText));
+    if (wasTyping && this.typedText && this.forceSelection && !this.typedError)
+      this.setValue(this.rawToValue(this.typedText));
     super.finishTyping();
   }
 

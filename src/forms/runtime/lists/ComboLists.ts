@@ -50,7 +50,7 @@ export class ComboLists {
   initCombo(combo: ComboBox): void {
     // A rule can open what only its template locks.
     const isLocked = this.form.isReadOnly || combo.isLocked("readOnly");
-    if (isLocked) combo.set({ forceSelection: false });
+    combo.set({ refusesUnlisted: true, ...(isLocked && { forceSelection: false }) });
     const reference = this.#referenceOf(combo);
     if (reference?.type === "user") this.#offerUserList(combo, reference);
     else if (reference?.type === "default") {
