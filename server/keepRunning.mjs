@@ -26,12 +26,18 @@ function start() {
   });
 }
 
-for (const signal of ["SIGINT", "SIGTERM"])
-  process.once(signal, () => {
-    isEnding = true;
-    if (server.connected)
-      server.disconnect(); // it ends in peace
-    else process.exit();
-  });
+function end() {
+  isEnding = true;
+  clearInterval(parentWatch);
+  if (server.connected)
+    server.disconnect(); // it ends in peace
+  else process.exit();
+}
+
+for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, end);
+
+// A signal to `npm start` can end nothing but the shell between.
+const { ppid, env } = process;
+const parentWatch = env.npm_lifecycle_event && setInterval(() => process.ppid !== ppid && end(), PAUSE);
 
 start();

@@ -1,6 +1,9 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { appendFile, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { finished } from "node:stream/promises";
 import Sqlite from "libsql";
 import { expect, onTestFinished, test } from "vitest";
 import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
@@ -35,6 +38,19 @@ test("a request that holds up everybody ends the server, which is soon back with
   });
   expect((await greedy.post("tag/", { name: "Modest one" })).status).toBe(200);
 }, 120_000);
+
+test("the server ends with `npm start`, also where only the shell between them hears of it", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const env = { ...process.env, PORT: "0", DATA: folder, npm_lifecycle_event: "start" };
+  const shell = spawn("sh", ["-c", `"${process.execPath}" server/keepRunning.mjs; true`], {
+    env,
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  await once(shell.stdout, "data");
+  shell.kill();
+  await finished(shell.stdout.resume()); // nobody is left who could write
+}, 60_000);
 
 test("whoever has held up everybody three times is refused for an hour", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-"));

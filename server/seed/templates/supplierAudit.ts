@@ -278,6 +278,13 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
     ],
 
     conditionalStyles: [
+      // Auditors answer the questions that are there, and may add some.
+      {
+        rule: "any({departments.questions.question})",
+        style: {},
+        config: { readOnly: true },
+        fields: ["departments.questions.question"],
+      },
       { rule: "{score} < 60", style: { color: "#C62828" }, config: {}, fields: ["score"] },
       { rule: "{score} >= 85", style: { color: "#2E7D32" }, config: {}, fields: ["score"] },
     ],
