@@ -63,7 +63,8 @@ export const Restrictor = {
     if (!text?.trim()) return undefined;
     const conditions = splitText(text).flat();
     const joined = conditions.find((condition) => JOINED.test(condition.replace(/"[^"]*"/g, '""')));
-    if (joined) return `Invalid filter: ${joined.trim()}\nWrite AND and OR in capitals, or the whole value in double quotes.`;
+    if (joined)
+      return `Invalid filter: ${joined.trim()}\nWrite AND and OR in capitals, or the whole value in double quotes.`;
     const unread = conditions.find((condition) => !readCondition(condition, schema));
     return unread === undefined ? undefined : `Invalid filter: ${unread.trim()}`;
   },
