@@ -116,7 +116,7 @@ test("types and statuses take their role, keep what others know of them, and sta
   expect((await admin.delete(`taskeventtype/${type.id}`)).status).toBe(409);
 });
 
-test("two planners change one task: the assignee named last counts, and so does the period", async () => {
+test("two planners change one task: the assignee named last counts, and nobody undoes a move that they haven't seen", async () => {
   const { admin } = examples;
   const before = called("Rework");
   const { assigneePartnerId } = before;
@@ -130,21 +130,22 @@ test("two planners change one task: the assignee named last counts, and so does 
   expect(saved).not.toHaveProperty("assigneePartnerId");
 
   const may = (day: number) => `2026-05-${day}T00:00:00Z`;
-  const periodAfter = async (...changes: object[]) => {
-    const planned = await admin.post("taskevent", { ...before, startAt: may(20), endAt: may(24) });
-    let stored = planned;
+  const planned = async (...changes: object[]) => {
+    const { json } = await admin.post("taskevent", { ...before, startAt: may(20), endAt: may(24) });
+    const path = `taskevent/${json.id}`;
+    let status = 0;
     for (const change of changes)
-      stored = await admin.put(
-        `taskevent/${planned.json.id}`,
-        withChanges(planned.json, { ...planned.json, ...change }),
-      );
-    return [stored.json.startAt, stored.json.endAt];
+      ({ status } = await admin.put(path, withChanges(json, { ...json, ...change })));
+    const { startAt, endAt } = (await admin.get(path)).json;
+    return [status, startAt, endAt];
   };
   const aWeekEarlier = { startAt: may(13), endAt: may(17) };
-  expect(await periodAfter(aWeekEarlier, { endAt: may(25) })).toEqual([may(20), may(25)]);
-  expect(await periodAfter(aWeekEarlier, { title: "Renamed" })).toEqual([may(13), may(17)]);
-  expect(await periodAfter({ startAt: may(19) }, { endAt: may(25) })).toEqual([may(19), may(25)]);
-  expect(await periodAfter({ startAt: may(23) }, { endAt: may(22) })).toEqual([may(20), may(22)]);
+  expect(await planned(aWeekEarlier, { endAt: may(25) })).toEqual([409, may(13), may(17)]);
+  expect(await planned({ endAt: may(26) }, { endAt: may(25) })).toEqual([409, may(20), may(26)]);
+  expect(await planned({ startAt: may(23) }, { endAt: may(22) })).toEqual([409, may(23), may(24)]);
+  expect(await planned(aWeekEarlier, aWeekEarlier)).toEqual([200, may(13), may(17)]);
+  expect(await planned(aWeekEarlier, { title: "Renamed" })).toEqual([200, may(13), may(17)]);
+  expect(await planned({ startAt: may(19) }, { endAt: may(25) })).toEqual([200, may(19), may(25)]);
 });
 
 test("tasks are completed as their type says now", async () => {

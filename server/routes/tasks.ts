@@ -1,4 +1,5 @@
-import { withOnePeriod } from "../../src/base/transfer/taskProtocol.ts";
+import { hasTwoPlans } from "../../src/base/transfer/taskProtocol.ts";
+import { Refusal } from "../base/Refusal.ts";
 import { asks, takes, text } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { isCompleted, type SentTask, sentTask, taskFrom } from "../forms/taskFrom.ts";
@@ -12,6 +13,8 @@ import { inPortions } from "../store/inPortions.ts";
 import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
+const MOVED_MEANWHILE =
+  "The days of this task have been changed meanwhile. Look at its present plan, then change it again.";
 const listing = { ...asks(taskQuery.properties), config: { slow: true } };
 
 /** Planned work. Everybody in a company sees and changes its tasks, and of their documents those that they may see. */
@@ -62,8 +65,8 @@ export function taskRoutes(app: Api, { store }: Server): void {
   });
 
   function change({ caller, body }: ApiRequest & { body: SentTask }, stored: Task) {
-    const merged = withOneAssignee(onTopOf(stored, body), body);
-    const task = withOnePeriod(merged, stored, loadedBy(body), body);
+    if (hasTwoPlans(stored, loadedBy(body), body)) throw new Refusal(409, MOVED_MEANWHILE);
+    const task = withOneAssignee(onTopOf(stored, body), body);
     return shown(store.tasks.put(taskFrom(new FormAccess(store, caller), stored.id, task, stored)));
   }
 

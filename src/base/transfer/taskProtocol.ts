@@ -63,18 +63,21 @@ export interface BusinessCategory {
 type Period = { [Name in "startAt" | "endAt"]?: string | null };
 
 /**
- * A task that two people have changed, with one period. Whoever moves an end of it means the days on their own screen:
- * if somebody has moved the whole task meanwhile, it would get a length that nobody has seen, and if somebody has moved
- * the other end, perhaps none.
+ * Whether two people have changed the days of a task in ways that don't go together: of a period made of both, nobody would
+ * know. One may move the start, and the other the end, as long as some time is left between them.
  */
-export function withOnePeriod<T extends Period>(merged: T, stored: Period, before: Period, after: Period): T {
-  const isSame = (one: Period, name: keyof Period) => (one[name] || "") === (before[name] || "");
-  const isMoved = !isSame(stored, "startAt") && !isSame(stored, "endAt");
-  const isChanged = !isSame(after, "startAt") || !isSame(after, "endAt");
-  const hasNoLength = readTaskTime(merged.startAt ?? "") >= readTaskTime(merged.endAt ?? "");
-  return isChanged && (isMoved || hasNoLength)
-    ? { ...merged, startAt: after.startAt, endAt: after.endAt }
-    : merged;
+export function hasTwoPlans(stored: Period, before: Period, after: Period): boolean {
+  const theirs = endsChanged(before, stored);
+  const own = endsChanged(before, after);
+  if (!theirs.length || !own.length || !endsChanged(stored, after).length) return false;
+  if (theirs.length + own.length > 2 || theirs[0] === own[0]) return true;
+  const { startAt, endAt } =
+    own[0] === "startAt" ? { ...stored, startAt: after.startAt } : { ...stored, endAt: after.endAt };
+  return readTaskTime(startAt ?? "") >= readTaskTime(endAt ?? "");
+}
+
+function endsChanged(one: Period, other: Period): (keyof Period)[] {
+  return (["startAt", "endAt"] as const).filter((name) => (one[name] || "") !== (other[name] || ""));
 }
 
 /** In milliseconds. */

@@ -165,6 +165,7 @@ export const en = {
     "summaries-panel": { "view-in-task-manager-button-label": "View In Task Manager" },
     fields: {
       common: { validation: { "invalid-date": "Invalid date" } },
+      "moved-meanwhile": "The task has been moved meanwhile, to {start} – {end}.",
       description: { label: "Task Description", placeholder: "Enter a detailed task description" },
       priority: { label: "Priority", placeholder: "Select a priority" },
       status: { label: "Status", placeholder: "Select a status" },

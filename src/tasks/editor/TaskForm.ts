@@ -1,6 +1,7 @@
-import { withOnePeriod } from "../../base/transfer/taskProtocol";
+import { observableRef } from "mobx";
+import { hasTwoPlans } from "../../base/transfer/taskProtocol";
 import { applyChanges, changesBetween } from "../../base/values/applyChange";
-import { fromApiEndDate, toApiDateTime } from "../../embedded/dates";
+import { toApiDateTime } from "../../embedded/dates";
 import type { Task } from "../../embedded/records/Task";
 import { FormModel } from "../controls/FormModel";
 import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
@@ -12,6 +13,8 @@ function periodOf({ startAt, endAt }: TaskValues) {
 
 /** The values of a task's editor. Its dates are one period. */
 export class TaskForm extends FormModel<TaskValues> {
+  /** The days that others have given the task while its user was changing them. */
+  @observableRef accessor othersPlan: Pick<TaskValues, "startAt" | "endAt"> | undefined;
   /** The values from which an entered start moves the due date. */
   #entered = this.values;
 
@@ -30,16 +33,14 @@ export class TaskForm extends FormModel<TaskValues> {
     this.change(withStart(this.#entered, startAt), "startAt", "endAt");
   }
 
+  /** Days that the user has entered stay together: the form says what others have planned meanwhile. */
   override follow(stored: TaskValues): void {
     const { saved, values } = this;
     super.follow(stored);
-    const { startAt, endAt } = withOnePeriod(
-      periodOf(this.values),
-      periodOf(stored),
-      periodOf(saved),
-      periodOf(values),
-    );
-    this.change({ startAt, endAt: fromApiEndDate(endAt) || endAt });
+    if (hasTwoPlans(periodOf(stored), periodOf(saved), periodOf(values))) {
+      this.change({ startAt: values.startAt, endAt: values.endAt });
+      this.othersPlan = { startAt: stored.startAt, endAt: stored.endAt };
+    }
     this.#entered = applyChanges(stored, this.#entered, changesBetween(saved, this.#entered));
   }
 }

@@ -91,12 +91,13 @@ test("what is taken back after a lost answer is a change, too", async () => {
   expect(form.isDirty).toBe(false);
 });
 
-test("a task that a colleague moves while its due date is typed keeps the days on screen", () => {
+test("a task that a colleague moves while its due date is typed keeps the days on screen, and says where it is now", () => {
   const form = new TaskForm({ ...task, startAt: may(20), endAt: may(24) });
   const moved = valuesOf({ ...task, title: "Theirs", startAt: may(13), endAt: may(17) });
   form.change({ endAt: may(25) });
   form.follow(moved);
   expect(form.values).toMatchObject({ title: "Theirs", startAt: may(20), endAt: may(25) });
+  expect(form.othersPlan).toEqual({ startAt: may(13), endAt: may(17) });
 });
 
 test.each([

@@ -2,12 +2,14 @@ import { observer } from "mobx-react-lite";
 import { useMemo } from "react";
 import { SelectField } from "../../embedded/controls/SelectField";
 import { UserSelect, UsersSelect } from "../../embedded/controls/UsersSelect";
+import { formatUtcDate } from "../../embedded/dates";
 import { assigneeOf, colleague, ownUsers } from "../../embedded/people";
 import type { Profile } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
 import { selectTaskStatusById, selectTaskTypeById, selectTaskTypes } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
+import { reveal } from "../../ui/reveal";
 import { statusOptions } from "../controls/chips";
 import { DateField, INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import { priorityOptions } from "../controls/priorities";
@@ -112,27 +114,43 @@ export const TaskMembersField = observer(({ form }: TaskFieldProps) => {
 /** Each date bears on the other, so that a change of one shows the faults of both. */
 export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
   const { t } = useTranslate();
-  const { startAt } = form.values;
+  const { othersPlan, values } = form;
+  const { startAt } = values;
   const mark = areDatesRequired() ? "*" : "";
+  const dayOf = (date: string) => formatUtcDate(date) || "…";
   return (
-    <div className="form-line">
-      <DateField
-        label={t("tasks.fields.start-at.label") + mark}
-        minDate={MIN_TASK_DATE}
-        {...form.field("startAt")}
-        onFocus={() => form.enterStart()}
-        onChange={(day) => form.changeStart(day)}
-      />
-      <DateField
-        label={t("tasks.fields.end-at.label") + mark}
-        minDate={startAt && startAt !== INVALID_DATE ? startAt : MIN_TASK_DATE}
-        {...form.field("endAt")}
-        onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
-      />
-    </div>
+    <>
+      <div className="form-line">
+        <DateField
+          label={t("tasks.fields.start-at.label") + mark}
+          minDate={MIN_TASK_DATE}
+          {...form.field("startAt")}
+          onFocus={() => form.enterStart()}
+          onChange={(day) => form.changeStart(day)}
+        />
+        <DateField
+          label={t("tasks.fields.end-at.label") + mark}
+          minDate={startAt && startAt !== INVALID_DATE ? startAt : MIN_TASK_DATE}
+          {...form.field("endAt")}
+          onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
+        />
+      </div>
+      {othersPlan && (
+        <p ref={bringIntoView} role="status" className="form-note">
+          {t("tasks.fields.moved-meanwhile", {
+            start: dayOf(othersPlan.startAt),
+            end: dayOf(othersPlan.endAt),
+          })}
+        </p>
+      )}
+    </>
   );
 });
 
 function userOrPartnerId({ userId, tenantId }: Profile): string {
   return userId ?? tenantId;
+}
+
+function bringIntoView(note: HTMLElement | null): void {
+  if (note) reveal(note, { block: "nearest" });
 }

@@ -49,9 +49,7 @@ export const TaskManagementPage = observer((props: TaskManagementPageProps) => {
   const [page] = useState(() => new TaskPageModel(onAfterTaskDelete));
   useEffect(() => page.start(), [page]);
   useEffect(() => setBeforeTabChange(page.mayLeave), [page, setBeforeTabChange]);
-  useEffect(() => {
-    if (isActive) page.refresh();
-  }, [page, isActive]);
+  useEffect(() => (isActive ? page.keepCurrent() : undefined), [page, isActive]);
   return (
     <div className="task-page">
       <div className="embedded-page">

@@ -1,6 +1,6 @@
 import { when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { clock } from "../../base/dates/clock";
+import { clock, ManualClock, setClock } from "../../base/dates/clock";
 import { withChanges } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -117,6 +117,33 @@ test("what colleagues change meanwhile is there after an outage or a look at the
     description: "Theirs",
     memberIds: people.slice(0, 2),
   });
+});
+
+test("whoever moves a bar that a colleague has moved gets the present plan, and nothing is stored", async () => {
+  const { page } = await openPage();
+  const scheduler = new SchedulerModel(page);
+  const barNow = () =>
+    scheduler.timeline.source.bars().filter(({ name }) => name.includes("Yearly review"))[0];
+  const { task, start, end } = barNow();
+  const moved = { ...task, startAt: startOf(start + 2), endAt: startOf(end + 2) };
+  await layer.server.client.put(`taskevent/${task.id}`, withChanges(task, moved));
+  await expect(scheduler.saveEvent({ ...barNow(), end: end + 1 })).rejects.toMatchObject({ status: 409 });
+  await when(() => barNow().start === start + 2);
+  expect(barNow().end).toBe(end + 2);
+});
+
+test("a page that stays in view shows by itself what colleagues have changed", async () => {
+  const { page } = await openPage();
+  const time = new ManualClock(Date.now());
+  setClock(time);
+  onTestFinished(() => setClock());
+  onTestFinished(page.keepCurrent());
+  await service("ITaskService").refreshTasks();
+  const task = taskCalled("Yearly review");
+  const renamed = { ...task, title: "Half-yearly review" };
+  await layer.server.client.put(`taskevent/${task.id}`, withChanges(task, renamed));
+  await time.advance(300_000);
+  await when(() => Boolean(taskCalled("Half-yearly review")));
 });
 
 test("a status that is gone is refused, loaded away, and not sent again", async () => {

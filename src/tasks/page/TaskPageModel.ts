@@ -1,5 +1,6 @@
 import { action, compareStructural, computed, observable, observableRef, reaction, when } from "mobx";
 import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { dispatchPageEvent } from "../../embedded/EventName";
 import { memberKey } from "../../embedded/records/directory";
 import type { Task, TaskQuery } from "../../embedded/records/Task";
@@ -20,6 +21,9 @@ import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
 import { startOf, today } from "../scheduler/days";
 import { whenBack } from "../whenBack";
+
+/** In milliseconds. Others plan, too, while somebody looks at the timeline for hours. */
+const REFRESH_INTERVAL = 300_000;
 
 /** The task page: which tasks it requests, and which one is open in its drawer. */
 export class TaskPageModel {
@@ -100,6 +104,21 @@ export class TaskPageModel {
   /** Requests a list again that has not come. */
   loadIfMissing(): void {
     if (!selectIsTasksCollectionLoaded(store)) this.#load();
+  }
+
+  /** Brings what is shown up to date, now and as long as it is in view, until the returned function is called. */
+  keepCurrent(): () => void {
+    const next = new Delay();
+    const catchUp = async () => {
+      next.start(catchUp, REFRESH_INTERVAL);
+      if (globalThis.document?.hidden || !selectIsTasksCollectionLoaded(store)) return;
+      await service("ITaskService")
+        .refreshTasks()
+        .catch(() => undefined); // what is there stays until the next time
+    };
+    this.refresh();
+    next.start(catchUp, REFRESH_INTERVAL);
+    return () => next.cancel();
   }
 
   /** For a user who comes back to the page, or has waited for the server there. */
