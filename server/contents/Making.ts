@@ -1,12 +1,12 @@
 import { totalsOf } from "../../src/base/calculation/Total.ts";
-import { levelsAround, levelsInto } from "../../src/base/entries/closedRows.ts";
+import { levelsAround, levelsInto, spacedKey } from "../../src/base/entries/closedRows.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { fieldOf } from "../../src/base/templates/fieldOf.ts";
 import { type DetailEnds, detailEnds, ownerOf } from "../../src/base/templates/fieldValues.ts";
 import { findFirstPageComponent } from "../../src/base/templates/findPageComponents.ts";
 import { keysFilledIn } from "../../src/base/templates/valueFilledIn.ts";
-import { mappedKey, removeKeyIndices } from "../../src/base/text/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { MergeRelation, MergeRule, Template } from "../records/Template.ts";
 import { RowSchema } from "./DocumentRows.ts";
@@ -127,7 +127,7 @@ export function keyMapper(
     const levels = levelsOf(wanted);
     if (wanted === own && levels <= levelsAround(own)) return rest;
     const placed = staysInRow(route) ? row.replace(ROW_INDICES, ".0.") + rest : rest;
-    return mappedKey(placed, wanted, levels);
+    return spacedKey(placed, wanted, levels);
   };
 }
 

@@ -4,7 +4,7 @@ import { withPresentAnswers } from "../../base/calculation/sameAnswer";
 import { shownContents } from "../../base/calculation/shownContents";
 import { totalsOf } from "../../base/calculation/Total";
 import { countedKeys, withRowsCounted } from "../../base/calculation/withRowsCounted";
-import { closedRows, levelsInto } from "../../base/entries/closedRows";
+import { closedRows, levelsInto, spacedKey } from "../../base/entries/closedRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { isCleared } from "../../base/entries/DataEntry";
 import { contentOf } from "../../base/entries/DocumentData";
@@ -31,7 +31,7 @@ import {
 } from "../../base/templates/fieldValues";
 import { keysFilledIn } from "../../base/templates/valueFilledIn";
 import { html } from "../../base/text/html";
-import { mappedKey, removeKeyIndices } from "../../base/text/strings";
+import { removeKeyIndices } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
@@ -216,7 +216,7 @@ class MixedContent {
     const target = this.#targetOf(removeKeyIndices(sourceKey));
     return target === undefined
       ? undefined
-      : this.#blockAt(mappedKey(sourceKey, target, this.#levelsOf(target)));
+      : this.#blockAt(spacedKey(sourceKey, target, this.#levelsOf(target)));
   }
 
   #targetOf(pattern: string): string | undefined {
