@@ -36,7 +36,7 @@ export class ExportedForm {
     const template = access.store.templates.get(form.content.templateId);
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     // Rows are there, and counted, also where all that they hold is hidden.
-    const { data, files, tags } = firstContents(access.shown(form));
+    const { data, files, tags } = firstContents(access.forDevice(form));
     this.template = template;
     this.#lists = access.store.lists;
     this.#restriction = restrictionFor(template, access.caller, tags);

@@ -118,8 +118,8 @@ export class FormAccess {
     if (!this.#lockingTags(form).every((tagId) => maySet(store, caller, tagId))) throw new Refusal(423);
   }
 
-  /** A document's content, or that of one of its versions, without what is hidden from the caller. */
-  shown(form: Form, content = form.content): FormContent {
+  /** What the caller's device gets of a document, or of one of its versions: also what only its formulas and rules read. */
+  forDevice(form: Form, content = form.content): FormContent {
     return this.restrictionOf(form).conceal(content);
   }
 

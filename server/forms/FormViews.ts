@@ -33,7 +33,7 @@ export class FormViews {
 
   /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
-    const content = this.access.shown(form, copyWith(form.content, { data: [] }));
+    const content = this.access.forDevice(form, copyWith(form.content, { data: [] }));
     const { data, files, rowNames, locationMarkers, proposedNames, calculated, ...summary } = this.#describe(
       form,
       content,
@@ -42,7 +42,7 @@ export class FormViews {
   }
 
   whole(form: Form, version?: FormContent) {
-    const content = this.access.shown(form, version);
+    const content = this.access.forDevice(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };
   }

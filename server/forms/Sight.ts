@@ -26,7 +26,7 @@ export function comesToLight(sights: readonly Sight[], key: string, newKey = "")
   return sights.some(
     ([there, here]) =>
       (there.isOutOfSight(key) && !here.isOutOfSight(newKey)) ||
-      (there.isHidden(key) && !here.isHidden(newKey)),
+      (there.isWithheld(key) && !here.isWithheld(newKey)),
   );
 }
 

@@ -119,7 +119,7 @@ export function valuesOf(access: FormAccess, form: Form, pluck = ""): ValuesUnde
   let data: readonly DataEntry[] | undefined; // most relations ask for none
   return (key) => {
     if (!key) return [undefined];
-    data ??= access.shown(form, judgedContent(access.store, form)).data;
+    data ??= access.forDevice(form, judgedContent(access.store, form)).data;
     const row = rowsAround(pluck).findLast((path) => key.startsWith(removeKeyIndices(path))) ?? "";
     const dataKey = row + key.slice(removeKeyIndices(row).length);
     const entriesOf = (wanted: string) => data?.filter(({ k }) => k.replace(CHOICE, "._") === wanted) ?? [];

@@ -44,14 +44,14 @@ export function mergeFor(
     const whole = mergeForms(contents, making);
     const replacesAll = sources.every(({ formId }) => succession.replaces(formId));
     const holdsAll = (form: Form) =>
-      access.restrictionOf(form).hiddenKeysOf(form.content).length === 0 ||
+      access.restrictionOf(form).withheldKeysOf(form.content).length === 0 ||
       (replacesAll && holdsHidden(access, form, whole, making));
     if (sources.every((form) => !filledKeys(form.content).some(isRevealed) && holdsAll(form)))
       return { contents, merged: whole, givesWay: true };
   }
   const staysBehind = revealed([]);
   const contents = shown(false)
-    .map((content, place) => without(access.shown(sources[place], content), staysBehind))
+    .map((content, place) => without(access.forDevice(sources[place], content), staysBehind))
     .map(firstContents);
   return { contents, merged: mergeForms(contents, making), givesWay: false };
 }
@@ -73,7 +73,7 @@ function holdsHidden(
   const restriction = access.restrictionUnder(content.templateId, content.tags);
   const isDerived = derivedIn(origin);
   const isLost = (key: string, stands: (newKey: string) => boolean) => {
-    if (!restriction.isHidden(key) || isDerived(key)) return false;
+    if (!restriction.isWithheld(key) || isDerived(key)) return false;
     const newKey = mapKey(key);
     return newKey === undefined || !(isInRow(newKey) || isMadeOfAll(newKey) || stands(newKey));
   };

@@ -132,7 +132,7 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     ...results,
     locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, making.mapKey)) : undefined,
   };
-  const withheld = givesWay ? restriction.hiddenKeysOf(content) : undefined;
+  const withheld = givesWay ? restriction.withheldKeysOf(content) : undefined;
   const given = packGiven({
     ...content,
     ...merged,

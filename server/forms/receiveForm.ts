@@ -285,7 +285,7 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
-  const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
+  const hidden = access.restrictionUnder(templateId, before.tags).withheldKeysOf(before);
   const withheld = [...hidden, ...(form.withheld?.[userId] ?? [])];
   const whole = access.restrictionOf(form).protect(content, before, withheld);
   tellOfClosed(access, form, content, whole);

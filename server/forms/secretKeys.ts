@@ -20,7 +20,7 @@ export function secretKeys(
   if (!restriction) return undefined;
   const values = RestrictedValues.of(template, restriction);
   const named = restrictor?.segments?.flatMap(({ data }) => data.flatMap(keysIn)) ?? [];
-  const hidden = named.filter((key) => values.isHidden(key));
+  const hidden = named.filter((key) => values.isWithheld(key));
   if (!hidden.length) return undefined;
   return {
     fields: hidden.filter((key) => values.hasField(key)),

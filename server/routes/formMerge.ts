@@ -134,7 +134,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     );
     const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
     yield* access.readInPortions(ids, (form) => {
-      const own = expandTemplate(pattern, access.shown(form, judgedContent(store, form)).data);
+      const own = expandTemplate(pattern, access.forDevice(form, judgedContent(store, form)).data);
       return own.some((name) => names.includes(name)) ? [form] : [];
     });
   }

@@ -153,7 +153,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const template = store.templates.get(form.content.templateId);
-    const hidden = access.restrictionOf(form).hiddenKeysOf(form.content).map(removeKeyIndices);
+    const hidden = access.restrictionOf(form).withheldKeysOf(form.content).map(removeKeyIndices);
     return store.forms.change(form, {
       lockedBy: userId,
       takenAt: form.takenAt ?? new Date(clock.now()).toISOString(),

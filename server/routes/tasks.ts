@@ -43,7 +43,7 @@ export function taskRoutes(app: Api, { store }: Server): void {
     const described = (id: string) => {
       const form = store.forms.get(id);
       if (!form || !access.may("view", form)) return [];
-      const { title, templateId } = access.shown(form);
+      const { title, templateId } = access.forDevice(form);
       return { id, title, templateId };
     };
     return { inputForms: inputFormIds.flatMap(described), outputForms: outputFormIds.flatMap(described) };

@@ -88,7 +88,8 @@ export class RestrictedValues {
     return keys.length > 0 && keys.every((key) => this.isOutOfSight(key));
   }
 
-  isHidden(key: string): boolean {
+  /** Whether a device isn't given a value: only what nothing there has to work with. */
+  isWithheld(key: string): boolean {
     return this.#levelOf(key) === HIDDEN;
   }
 
@@ -101,10 +102,10 @@ export class RestrictedValues {
     return this.levels.has(fieldOf(key, this.levels));
   }
 
-  hiddenKeysOf(content: FormContent): string[] {
+  withheldKeysOf(content: FormContent): string[] {
     if (this.levels.size === 0) return [];
     const keys = [...keysIn(content), ...fieldsOfMarkers(markersOf(content))];
-    return keys.filter((key) => this.isHidden(key));
+    return keys.filter((key) => this.isWithheld(key));
   }
 
   /** The values that people may read, where nothing has to work with the others. */
@@ -116,11 +117,11 @@ export class RestrictedValues {
   /** What a device gets. Where values in rows are kept back, it learns the names of the rows, to send them back with. */
   conceal(content: FormContent): FormContent {
     if (this.levels.size === 0) return content;
-    const isHidden = (key: string) => this.isHidden(key);
-    const shown = without(content, isHidden);
+    const isWithheld = (key: string) => this.isWithheld(key);
+    const shown = without(content, isWithheld);
     const { rowNames = {} } = content;
     const isWhole =
-      !keysIn(content).some((key) => isInRow(key) && isHidden(key)) &&
+      !keysIn(content).some((key) => isInRow(key) && isWithheld(key)) &&
       Object.keys(rowNames).every((part) => this.#hasPart(part, rowNames));
     return isWhole ? shown : { ...shown, rowNames: this.#knownRows(content, shown) };
   }
