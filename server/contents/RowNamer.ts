@@ -18,11 +18,11 @@ export class RowNamer extends RowOrder {
 
   /**
    * Notes where a value goes to.
-   * @param there the rows that it comes from
+   * @param source the rows that it comes from
    * @param index which of the origins that is; nothing when the new document takes the place of it alone
    */
-  note(key: string, keyThere: string, there: DocumentRows, index?: number): void {
-    const rows = there.rowsAround(keyThere);
+  note(key: string, sourceKey: string, source: DocumentRows, index?: number): void {
+    const rows = source.rowsAround(sourceKey);
     const paths = this.schema.pathsAround(key);
     // Rows within rows can have become rows of one part, and the new document can have further rows around them.
     const surplus = rows.length - paths.length;

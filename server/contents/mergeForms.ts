@@ -56,7 +56,7 @@ export function mergeForms(
 ): Values & KnownPlaces {
   const { origin, pluck, endOf, schema } = making;
   const endInSource = endsInSource(making);
-  const schemaThere = new RowSchema(origin);
+  const sourceSchema = new RowSchema(origin);
   const isOnly = making.takesPlace && sources.length === 1;
   const values: FieldValue[] = [];
   /** Which document each value comes from. */
@@ -71,12 +71,12 @@ export function mergeForms(
     const data = innermostFirst(source.data, ({ k }) => k, pluck);
     const files = innermostFirst(source.files, ({ key }) => key, pluck);
     const { notes, plain } = splitNotes(data, (key) => endInSource(key) === NOTES);
-    const [valuesThere, mediaThere] = [joinDetails(plain, endInSource), joinMedia(files, notes)];
-    const keys = places.add([...valuesThere.map(({ k }) => k), ...mediaThere.map(({ key }) => key)]);
-    const rowsThere = new DocumentRows(source, schemaThere);
-    for (const [key, place] of keys) names.note(place, key, rowsThere, isOnly ? undefined : document);
+    const [sourceValues, sourceMedia] = [joinDetails(plain, endInSource), joinMedia(files, notes)];
+    const keys = places.add([...sourceValues.map(({ k }) => k), ...sourceMedia.map(({ key }) => key)]);
+    const sourceRows = new DocumentRows(source, sourceSchema);
+    for (const [key, place] of keys) names.note(place, key, sourceRows, isOnly ? undefined : document);
 
-    const ownValues = valuesThere.flatMap((value) => {
+    const ownValues = sourceValues.flatMap((value) => {
       const k = keys.get(value.k);
       return k ? { ...value, k } : [];
     });
@@ -86,7 +86,7 @@ export function mergeForms(
       values.push({ ...value, k: rows.keyIn(blocks, value.k) ?? value.k });
       documents.push(document);
     }
-    for (const each of mediaThere) {
+    for (const each of sourceMedia) {
       const key = keys.get(each.key);
       if (key) media.push({ ...each, key });
     }
@@ -129,9 +129,9 @@ class RowPlaces {
   constructor(readonly making: Making) {}
 
   /** Gives the values of one more document their keys, by those that they have: its rows stand behind those that are there. */
-  add(keysThere: readonly string[]): ReadonlyMap<string, string> {
+  add(sourceKeys: readonly string[]): ReadonlyMap<string, string> {
     const keys = new Map<string, string>();
-    for (const key of keysThere) {
+    for (const key of sourceKeys) {
       const wanted = this.making.mapKey(key);
       if (wanted) keys.set(key, wanted);
     }

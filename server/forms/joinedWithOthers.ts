@@ -51,7 +51,7 @@ export function joinLong(access: FormAccess, { formId, own, ...basis }: JoinOrde
   const sent: FormContent = JSON.parse(own);
   const form = store.forms.get(formId);
   if (!form) throw new Refusal(404);
-  const before = contentOf(store, form, basis) ?? form.content;
+  const before = takenContent(store, form, basis) ?? form.content;
   const { content, ...others } = join(access, form, { own: sent, before, basis });
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
@@ -68,8 +68,8 @@ function join(access: FormAccess, stored: Form, { own, before, basis }: Edit): J
   return joinEdits(own, before, form, template, (key) => restriction.isOutOfSight(key));
 }
 
-/** What the editor got, if the server still has it. */
-export function contentOf(
+/** The content that the editor took and has changed, if the server still has it. */
+export function takenContent(
   { formVersions }: Store,
   { formId, arrivals }: Form,
   { broughtBy, lastChange = "" }: Pick<Basis, "broughtBy" | "lastChange">,

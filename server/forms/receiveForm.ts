@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { contentOf } from "../../src/base/entries/DocumentData.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
@@ -19,7 +20,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
-import { type Basis, contentOf, joinedWithOthers } from "./joinedWithOthers.ts";
+import { type Basis, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { arrivedAttachments, attachmentsAfter, mustFit, waitingFor } from "./sentAttachments.ts";
@@ -46,11 +47,11 @@ const TAKEN_AWAY =
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
   recallTemplate(access.store, sent.templateId);
-  const known = knownAs(access, sent);
-  if (known) {
-    if (!arrivalOf(access, known, sent)) throw new Refusal(409);
+  const stored = storedAs(access, sent);
+  if (stored) {
+    if (!arrivalOf(access, stored, sent)) throw new Refusal(409);
     // When it was made on its device says nothing of the server's versions.
-    return receiveChangedForm(writer, known.formId, { ...sent, lastChange: EARLIEST });
+    return receiveChangedForm(writer, stored.formId, { ...sent, lastChange: EARLIEST });
   }
 
   const made = givenTo(access, sent);
@@ -102,13 +103,13 @@ export function receiveChangedForm(
   if (earlier && sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
   // What the copy brought then is no change any more, whether or not its device has heard of that.
   const isTakenAnew = earlier !== undefined && isBefore(earlier, sent);
-  const known = isTakenAnew ? undefined : earlier;
-  const broughtBy = known?.brought && known.copyId;
-  if (known && !known.isWhole && !broughtBy) throw new Refusal(409, SENT_BEFORE);
-  const { lastChange } = known ?? sent;
+  const sentBefore = isTakenAnew ? undefined : earlier;
+  const broughtBy = sentBefore?.brought && sentBefore.copyId;
+  if (sentBefore && !sentBefore.isWhole && !broughtBy) throw new Refusal(409, SENT_BEFORE);
+  const { lastChange } = sentBefore ?? sent;
   const isOutdated = broughtBy !== undefined || isBefore({ lastChange }, form.content);
   const basis = { broughtBy, lastChange, isOutdated };
-  return receiveEdit(writer, form, sent, { basis, device, tags: known?.tags, repeats });
+  return receiveEdit(writer, form, sent, { basis, device, tags: sentBefore?.tags, repeats });
 }
 
 /**
@@ -119,7 +120,7 @@ function goingOnAs(access: FormAccess, formId: string, sent: SentForm): Form | u
   const successor = access.store.forms.get(successorOf(access.store, formId));
   if (!successor) return undefined;
   const { templateId, title } = successor.content;
-  if (templateId === sent.templateId && contentOf(access.store, successor, sent)) return successor;
+  if (templateId === sent.templateId && takenContent(access.store, successor, sent)) return successor;
   if (!access.may("view", successor)) return undefined;
   const where = `This document was replaced by "${shortened(title)}".`;
   throw new Refusal(409, `${where} Your changes stay on this device: enter them there.`);
@@ -144,9 +145,9 @@ function receiveEdit(
   const { access } = writer;
   const { store, caller } = access;
   const { isOutdated, lastChange } = basis;
-  const known = contentOf(store, form, basis);
-  if (isOutdated && !known) throw new Refusal(409);
-  const before = known ?? form.content;
+  const taken = takenContent(store, form, basis);
+  if (isOutdated && !taken) throw new Refusal(409);
+  const before = taken ?? form.content;
   const changed = changedContent(access, form, sent, before);
   const template = store.templates.get(sent.templateId);
   // Files that others have attached since say nothing of the editor's rows.
@@ -263,7 +264,7 @@ function digestOf({ data, files = [], tags, title, parentIds, taskEventId }: Sen
 }
 
 /** A document that comes under a local id is recognized by its `creatorUUID` alone. */
-function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentForm): Form | undefined {
+function storedAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentForm): Form | undefined {
   const namesakes = creatorUUID ? store.forms.by("creator", creatorUUID) : [];
   return store.forms.get(formId ?? "") ?? namesakes.find((form) => form.tenantId === caller.tenantId);
 }
@@ -308,8 +309,8 @@ function checkedContent(
 ): FormContent {
   const content = contentFrom({ sortDate: present?.sortDate, ...sent });
   mustFit(access.store, content, sent.attachments);
-  const known = [...(given?.files ?? []), ...pasted.map((fileId) => ({ fileId }))];
-  if (content.files.length) mustSeeFiles(access, content.files, known);
+  const held = [...(given?.files ?? []), ...pasted.map((fileId) => ({ fileId }))];
+  if (content.files.length) mustSeeFiles(access, content.files, held);
   const parentIds = present?.parentIds ?? [];
   const knownIds = new Set([...parentIds, ...(before?.parentIds ?? [])]);
   const sentIds = content.parentIds.map((formId) =>
@@ -344,8 +345,7 @@ function withPresentResults(
   const renewed = templateChange ? formulasChangedSince(template, templateChange) : [];
   const targets = [...renewed, ...resultsOf([...renewed, ...attached], template)];
   if (!targets.length) return content;
-  const { data, files, begunWith, calculated, rowNames } = content;
-  const document = { data, files, attachments, begunWith, calculated, rowNames };
+  const document = { ...contentOf(content), attachments };
   const [worked] = workOut(access, template, { documents: [document], targets });
   return { ...content, ...worked };
 }
