@@ -5,6 +5,7 @@ import type { FormContent } from "../records/FormContent.ts";
 import type { Level, Right, Role } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
+import { describeUser } from "../session/describeUser.ts";
 import { callerIn } from "../session/requireSession.ts";
 import { rolesOf } from "../session/rolesOf.ts";
 import { SESSION_LENGTH } from "../session/sessions.ts";
@@ -75,7 +76,7 @@ export class FormAccess {
     if (!form || !this.may("view", form))
       throw new Refusal(404, "This document has been deleted, or is no longer shared with you.");
     if (!this.may(right, form)) throw new Refusal(403, "You have no right to do this with the document.");
-    if (right === "edit" && this.isLockedByTag(form)) throw new Refusal(423);
+    if (right === "edit") this.#mustLackTags(this.#lockingTags(form));
     return form;
   }
 
@@ -115,7 +116,21 @@ export class FormAccess {
   /** Whoever may not remove a locking tag can't get rid of it with the document either. */
   mustUnlock(form: Form): void {
     const { store, caller } = this;
-    if (!this.#lockingTags(form).every((tagId) => maySet(store, caller, tagId))) throw new Refusal(423);
+    this.#mustLackTags(this.#lockingTags(form).filter((tagId) => !maySet(store, caller, tagId)));
+  }
+
+  /** Whoever can't edit a document now learns who has it, or which tag locks it. */
+  mustBeFree(form: Form): void {
+    this.mustBeClosed(form, this.caller.userId);
+    this.#mustLackTags(this.#lockingTags(form));
+  }
+
+  /** Ends the request while somebody is editing the document. @param exceptId who may go on with it */
+  mustBeClosed({ lockedBy }: Form, exceptId?: string): void {
+    const { store, caller } = this;
+    if (!lockedBy || lockedBy === exceptId) return;
+    const editor = lockedBy === caller.userId ? "you" : describeUser(store, caller, lockedBy);
+    throw new Refusal(423, `This document is being edited by ${editor}.`);
   }
 
   /** What the caller's device gets of a document, or of one of its versions: also what only its formulas and rules read. */
@@ -229,6 +244,10 @@ export class FormAccess {
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */
+  #mustLackTags([tagId]: string[]): void {
+    if (tagId) throw new Refusal(423, `This document is locked by the tag "${this.store.tags.get(tagId)?.name}".`);
+  }
+
   #lockingTags({ tenantId, content }: Form): string[] {
     return content.tags.filter((tagId) => {
       const tag = this.store.tags.get(tagId);

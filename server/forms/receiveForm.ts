@@ -97,8 +97,7 @@ export function receiveChangedForm(
   if (isSame && !may) return lackingOthers(form, sent);
 
   if (!may) throw new Refusal(403, TAKEN_AWAY);
-  const isTaken = form.lockedBy !== undefined && form.lockedBy !== caller.userId;
-  if (!isSame && (isTaken || access.isLockedByTag(form))) throw new Refusal(423);
+  if (!isSame) access.mustBeFree(form);
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (earlier && sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
   // What the copy brought then is no change any more, whether or not its device has heard of that.

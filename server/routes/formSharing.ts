@@ -68,7 +68,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const partnerId = own === form.tenantId ? request.params.tenantId || form.link?.partnerId : own;
     if (!partnerId) throw new Refusal(400, "The document isn't shared with a partner.");
     mustNotTakeFromPartner(store, form, partnerId);
-    if (form.lockedBy) throw new Refusal(423);
+    access.mustBeClosed(form);
     // It can go back to its owner, whatever has become of its template.
     if (partnerId !== own) mustReceive(store, partnerId, form);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };

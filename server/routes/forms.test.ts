@@ -31,7 +31,10 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
   const { admin, inspector } = examples;
   const { formId } = (await create(inspector)).json;
   const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
-  expect((await admin.get(`form/${formId}/?applyLock=true`)).status).toBe(423);
+  expect(await admin.get(`form/${formId}/?applyLock=true`)).toMatchObject({
+    status: 423,
+    json: { message: expect.stringContaining("inspector@vexo.example") },
+  });
   expect((await admin.put(`form/${formId}`, taken)).status).toBe(423);
 
   const data = [
@@ -470,7 +473,10 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   const asItWas = await inspector.put(path, { ...taken, ...saying("more") });
   expect([asItWas.status, asItWas.json.tags]).toEqual([200, [tag.tagId]]);
   expect((await admin.get(`${path}/history`)).json).toHaveLength(history.length);
-  expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "locked since").toBe(423);
+  expect(await inspector.put(path, { ...taken, ...saying("late") }), "locked since").toMatchObject({
+    status: 423,
+    json: { message: 'This document is locked by the tag "Done".' },
+  });
   const [{ templateId: other }] = (await admin.get("template/status")).json.filter(
     (each: { templateId: string }) => each.templateId !== taken.templateId,
   );

@@ -150,7 +150,7 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   function lock(form: Form, access: FormAccess, device = ""): Form {
     const { userId } = access.caller;
-    if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
+    access.mustBeFree(form);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const template = store.templates.get(form.content.templateId);
     const hidden = access.restrictionOf(form).withheldKeysOf(form.content).map(removeKeyIndices);

@@ -175,7 +175,7 @@ export function partnerRoutes(app: Api, server: Server): void {
         shares: [...form.shares, { tenantId: partnerId, locked: false }],
       });
     mustNotTakeFromPartner(store, form, partnerId);
-    if (form.lockedBy) throw new Refusal(423);
+    access.mustBeClosed(form);
     return shareForm(access, form, partnerId, {
       content: contentSentOn(store, form, access.caller.tenantId),
       link: { partnerId, holderId: partnerId },
