@@ -249,6 +249,10 @@ test("a paste reads each column's kind, writes a row once and passes over what i
   expect([first.name, second.name, second.size, updates]).toEqual(["x", "b", 2, 2]);
   expect([made.value(first), made.value(second)]).toEqual([new Date(2026, 2, 5), new Date(2026, 2, 5)]);
   expect([done.value(first), done.value(second)]).toEqual([false, true]);
+  grid.clipboard.putCellData("x\t1\t2026-03-05\tja\ny\t2\t05 Mar 2026\toffen");
+  expect([done.value(first), done.value(second)]).toEqual([true, true]);
+  grid.clipboard.putCellData("x\t1\t2026-03-05\toffen\ny\t2\t05 Mar 2026\tnein");
+  expect([done.value(first), done.value(second)]).toEqual([true, false]);
 
   grid.events.on("beforeputcelldata", () => false);
   grid.clipboard.putCellData("z");

@@ -27,7 +27,7 @@ export function checkColumn<R extends Entity>({
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),
-    parse: (text) => readFlag(text) ?? true,
+    parse: readFlag,
     ...settings,
   };
 }
