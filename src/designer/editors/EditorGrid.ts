@@ -1,5 +1,4 @@
 import { reaction } from "mobx";
-import type { KeyboardEvent } from "react";
 import { clamp } from "../../base/numbers/clamp";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Collection } from "../../base/records/Collection";
@@ -9,7 +8,6 @@ import { readBlock } from "../../ui/grid/clipboard/readBlock";
 import type { Column } from "../../ui/grid/columns/Column";
 import { RecordGrid, type RecordGridSettings } from "../../ui/grid/RecordGrid";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
-import { isComposing } from "../../ui/isComposing";
 import { UI } from "../../ui/UI";
 
 /** The part of a template that a grid edits. */
@@ -92,15 +90,6 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
       return !this.editing.start(record, column);
     });
   }
-
-  /** For `onKeyDownCapture`: Enter completes an edit of several lines too; Shift and Enter begin another line. */
-  readonly completeOnEnter = (event: KeyboardEvent): void => {
-    const hasLines = this.editing.edit?.field.get("multiline") === true;
-    if (!hasLines || event.key !== "Enter" || event.shiftKey || isComposing(event.nativeEvent)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (this.editing.complete()) this.view?.focus();
-  };
 
   /**
    * Changed rows stay the same records, so that selection and editors don't notice. Where rows came or went with the

@@ -40,7 +40,7 @@ export function FormulaWindow<R extends Entity>({
   return (
     <Window title={title} fullScreen className="design-editor" onClose={onClose}>
       <Split region={region} side="left" label="Available Fields" collapsible panel={fieldPane}>
-        <div className="editor-pane" onKeyDownCapture={grid.completeOnEnter}>
+        <div className="editor-pane">
           <Grid grid={grid} label={title} className="formulas" />
           <Toolbar label={title}>
             <span className="editor-hint">Drag & drop to reorganize.</span>

@@ -144,6 +144,11 @@ export class BaseField extends settings(fieldSettings, Component) {
     return this.hasFocus && this.typedText !== undefined;
   }
 
+  /** What was typed has been taken back: the text is the one that was there before. */
+  get isTypedBack(): boolean {
+    return this.typedText !== undefined && this.typedText === this.#typedOver?.text;
+  }
+
   /** What was typed and the field has yet to take: it stands for no value and is to be mended, or typing goes on. */
   get openText(): string | undefined {
     return this.isTaken ? undefined : this.typedText;
@@ -318,11 +323,6 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** Whether finishing would make nothing more of what was typed. */
   protected get isTaken(): boolean {
     return !(this.typedError || this.#pause.isPending || this.lockOnChange);
-  }
-
-  /** What was typed has been taken back: the text is the one that was there before. */
-  protected get isTypedBack(): boolean {
-    return this.typedText !== undefined && this.typedText === this.#typedOver?.text;
   }
 
   /** What the field held when typing began. */

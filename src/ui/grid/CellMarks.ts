@@ -6,6 +6,8 @@ interface CellMark {
   /** What is wrong with the cell, shown as its tip. */
   readonly error?: string;
   readonly readOnly?: boolean;
+  /** What was typed, refused, and is still to be mended. */
+  readonly refused?: { readonly text: string; readonly error: string };
 }
 
 type RowMarks = Readonly<Record<string, CellMark>>;
@@ -20,6 +22,13 @@ export class CellMarks<R extends Entity> {
 
   of(record: R, column: Column<R>): CellMark | undefined {
     return this.#byRecord.get(record.key)?.[column.id];
+  }
+
+  /** What was typed into a record's cells and refused, by the columns' ids. */
+  refusedIn(record: R): readonly (readonly [column: string, text: string])[] {
+    return Object.entries(this.#byRecord.get(record.key) ?? {}).flatMap(([column, { refused }]) =>
+      refused ? [[column, refused.text] as const] : [],
+    );
   }
 
   isReadOnly(record: R, column: Column<R>): boolean {

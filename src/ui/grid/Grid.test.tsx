@@ -120,6 +120,65 @@ test("Tab stops at a box for the space key, and goes on to the next row", async 
   ]);
 });
 
+test("readings are typed down a column: each into its cell, also after one that is refused", async () => {
+  const grid = itemGrid(5, { isFilledIn: true });
+  show(grid);
+  await page.getByText("Item 0").click();
+  await userEvent.keyboard("{Tab}11{Enter}1x{Enter}13{Enter}");
+  cell(4, "amount").click();
+  await userEvent.keyboard("15{Enter}16{Escape}{ArrowUp}14{Enter}");
+  const amounts = () => grid.rows.records.map(({ amount }) => amount);
+  expect([amounts(), cell(1, "amount").textContent]).toEqual([[11, 1, 13, 14, 15], "1x"]);
+  expect(grid.editing.openTexts).toMatchObject([{ text: "1x" }]);
+  await userEvent.keyboard("{Escape}{ArrowUp}{ArrowUp}{ArrowUp}12{Enter}");
+  expect([amounts(), grid.editing.openTexts]).toEqual([[11, 12, 13, 14, 15], []]);
+});
+
+test("Shift and Enter begin a line in a cell, Enter ends it", async () => {
+  const grid = itemGrid(2, { isFilledIn: true });
+  grid.setColumns([textColumn<Item>({ dataIndex: "name", cellWrap: true, editor: {} })]);
+  show(grid);
+  await page.getByText("Item 0").click();
+  await userEvent.keyboard("{Escape}One{Shift>}{Enter}{/Shift}two{Enter}Three{Enter}");
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["One\ntwo", "Three"]);
+});
+
+test("undoing in a grid leaves what was typed into other fields", async () => {
+  const grid = itemGrid(2, { isFilledIn: true });
+  draw(
+    <>
+      <input aria-label="Remark" />
+      <Grid grid={grid} />
+    </>,
+  );
+  const remark = page.getByRole("textbox", { name: "Remark" });
+  await remark.click();
+  await userEvent.keyboard("Seam");
+  await page.getByText("Item 0").click();
+  const undo = "{Control>}z{/Control}";
+  await userEvent.keyboard(`${undo}New{Enter}${undo}{Escape}${undo}`);
+  await expect.element(remark).toHaveValue("Seam");
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["New", "Item 1"]);
+});
+
+test("in a sorted grid, a row stays while it is typed in, and a click meets the row that was pressed", async () => {
+  const grid = itemGrid(100);
+  grid.sort(grid.columns.find("name")!);
+  show(grid);
+  const edited = () => [grid.editing.edit?.record.name, grid.editing.edit?.column.id];
+  await page.getByText("Item 0", { exact: true }).click();
+  await userEvent.keyboard("Zip{Tab}");
+  await expect.element(page.getByRole("textbox", { name: "Amount" })).toHaveFocus();
+  await userEvent.keyboard("5");
+  expect(cell(0, "name").textContent).toBe("Zip");
+  await page.getByText("Item 1", { exact: true }).click();
+  expect(edited()).toEqual(["Item 1", "name"]);
+  await userEvent.keyboard("Zoo");
+  await userEvent.click(cell(0, "amount"));
+  expect(edited()).toEqual(["Zoo", "amount"]);
+  expect(grid.rows.records.at(-1)?.name).toBe("Zip");
+});
+
 test("an open editor lies beside the frozen columns, not beneath them", async () => {
   const columns = [
     textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, locked: true }),
@@ -299,7 +358,7 @@ test("a press on another cell leaves the caret where something is typed: phones 
   show(grid);
   await page.getByText("Item 0").click();
   await userEvent.keyboard("abc");
-  cell(4, "name").dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, pointerType: "touch" }));
+  cell(4, "name").dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   expect([grid.focus.record?.id, getSelection()?.rangeCount]).toEqual([4, 1]);
 });
 

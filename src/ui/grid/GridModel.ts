@@ -7,13 +7,13 @@ import type { Component } from "../Component";
 import type { MenuEntry } from "../menus/MenuEntry";
 import { painted } from "../painted";
 import { CellFocus } from "./CellFocus";
-import { CellMarks } from "./CellMarks";
+import type { CellMarks } from "./CellMarks";
 import { CellClipboard } from "./clipboard/CellClipboard";
 import type { Column } from "./columns/Column";
-import type { ColumnSettings } from "./columns/ColumnSettings";
+import type { Cell, ColumnSettings } from "./columns/ColumnSettings";
 import { Columns } from "./columns/Columns";
 import { fitContent } from "./columns/fitContent";
-import { CellEditing, type Edit } from "./editing/CellEditing";
+import { CellEditing } from "./editing/CellEditing";
 import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
 import { type GridState, putBackState, readState } from "./GridState";
@@ -41,12 +41,15 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   readOnly?: boolean;
   /** How many clicks open an editor: 1 by default. */
   clicksToEdit?: 1 | 2;
-  /** Called when Enter has completed an edit, to go on from there. */
-  afterEnter?(edit: Edit<R>): void;
+  /** Called when Enter has completed an edit and goes to no cell below, to go on from there. */
+  afterEnter?(cell: Cell<R>): void;
   /** Picking a single value completes the edit. */
   completesOnPick?: boolean;
-  /** What is typed is written after each pause, as in a field, and not only when the cell is left. */
-  writesTyped?: boolean;
+  /**
+   * Its cells are filled in one after the other, as in a spreadsheet: the chosen one takes what is typed, and Enter goes on to
+   * the one below. As in a field, what is typed is written after each pause, and what is refused stays to be mended.
+   */
+  isFilledIn?: boolean;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */
@@ -116,7 +119,6 @@ export class GridModel<R extends Entity = Entity> {
   readonly editing: CellEditing<R>;
   readonly filters: ColumnFilters<R>;
   readonly clipboard: CellClipboard<R>;
-  readonly marks = new CellMarks<R>();
   readonly #openBodies = observable.map<string, true>();
   readonly selection: Selection<R>;
   @observable accessor readOnly: boolean;
@@ -145,6 +147,10 @@ export class GridModel<R extends Entity = Entity> {
     this.selection.attach(this);
     if (settings.newRow) this.rows.draft = settings.newRow.create();
     if (settings.stateId) putBackState(this, viewState.load<GridState>(settings.stateId) ?? {});
+  }
+
+  get marks(): CellMarks<R> {
+    return this.rows.marks;
   }
 
   /** Whether its cells can only be looked at: by itself, or by what it belongs to. */

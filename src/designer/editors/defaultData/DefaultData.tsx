@@ -44,7 +44,7 @@ const Entries = observer(({ editor }: { editor: DefaultDataController }) => {
       if (field instanceof ComboBox) queueMicrotask(() => field.expand());
     });
   return (
-    <div className="editor-pane" onKeyDownCapture={editor.entries.completeOnEnter}>
+    <div className="editor-pane">
       <Grid grid={editor.entries} label="Values" />
       <Toolbar label="Values">
         <Field

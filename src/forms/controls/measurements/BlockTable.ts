@@ -12,6 +12,7 @@ import {
   settings,
 } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import type { OpenText } from "../../../ui/grid/editing/CellEditing";
 import type { GridEvents } from "../../../ui/grid/GridEvents";
 import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
 import { Rows } from "../../../ui/grid/rows/Rows";
@@ -32,12 +33,6 @@ const MOST_VALUES = 100_000;
 
 /** What the table passes on from its grids. */
 type PassedOn = Pick<GridEvents<BlockRow>, "beforeputcelldata" | "afterputcelldata">;
-
-interface OpenCell {
-  row: BlockRow;
-  column: string;
-  text: string;
-}
 
 interface BlockEvents extends ComponentEvents, PassedOn {
   /** Fields of a row have changed. */
@@ -68,7 +63,7 @@ export class BlockTable extends settings(blockSettings, Component) {
   /** What each grid shows: its blocks, in columns for little room or for much. */
   readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
   /** What was typed and isn't in its cells, until the grids that have them show it. */
-  #waiting: readonly OpenCell[] = [];
+  #waiting: readonly OpenText<BlockRow>[] = [];
   #tools: BlockTools | undefined;
   #isQuiet = false;
   /** The rows that the form knows. */
@@ -265,30 +260,30 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** Shows the blocks in as many grids as they need. Those that show the right ones stay as they are. */
   refresh(): void {
-    this.#waiting = this.#openCells;
     runInAction(() => this.surface.resize(this.layout.length));
   }
 
   /** What was typed and isn't in its cells, by the table's key, the row's place and the column. */
   get openTexts(): Readonly<Record<string, string>> {
-    return Object.fromEntries(
-      this.#openCells.map(({ row, column, text }) => [
-        `${this.dataKey}.${this.indexOf(row)}.${column}`,
-        text,
-      ]),
-    );
+    const texts = [...this.#waiting, ...this.surface.grids.flatMap(({ editing }) => editing.openTexts)];
+    const columns = new Set(texts.length ? columnIds(this.#columnsFor(this.layout.flat())) : []);
+    const isThere = ({ record, column }: OpenText<BlockRow>) =>
+      this.indexOf(record) >= 0 && columns.has(column);
+    const keyOf = ({ record, column }: OpenText<BlockRow>) =>
+      `${this.dataKey}.${this.indexOf(record)}.${column}`;
+    return Object.fromEntries(texts.filter(isThere).map((each) => [keyOf(each), each.text]));
   }
 
   /** Enters a text that was open in a cell before, as soon as the cell is drawn. */
   retype(cellKey: string, text: string): void {
     const [place, ...column] = cellKey.slice(`${this.dataKey}.`.length).split(".");
-    const row = this.source.records[Number(place)];
-    if (row) this.#waiting = [...this.#waiting, { row, column: column.join("."), text }];
+    const record = this.source.records[Number(place)];
+    if (record) this.#waiting = [...this.#waiting, { record, column: column.join("."), text }];
   }
 
-  /** What can't be read stays in its editor, and keeps the document from being left. */
+  /** What was refused keeps the document from being left. */
   validate(): boolean {
-    return this.surface.grids.every((grid) => grid.editing.complete()) && !this.#openCells.length;
+    return this.surface.grids.every((grid) => grid.editing.complete()) && !Object.keys(this.openTexts).length;
   }
 
   /** What is typed into a cell counts from now on. */
@@ -317,7 +312,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       columnLines: true,
       rowHeight: "auto",
       drawsAll: this.drawsAll,
-      writesTyped: true,
+      isFilledIn: true,
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       ...this.gridSettings(),
     });
@@ -403,18 +398,9 @@ export class BlockTable extends settings(blockSettings, Component) {
       const column = grid.columns.find(cell.column);
       if (!column) continue;
       this.#waiting = this.#waiting.filter((other) => other !== cell);
-      grid.editing.retype(cell.row, column, cell.text);
+      grid.editing.retype(cell.record, column, cell.text);
     }
     return grid;
-  }
-
-  get #openCells(): readonly OpenCell[] {
-    const typed = this.surface.grids.flatMap(({ editing: { edit, openText } }) =>
-      edit && openText !== undefined ? [{ row: edit.record, column: edit.column.id, text: openText }] : [],
-    );
-    const columns = new Set(this.#waiting.length ? columnIds(this.#columnsFor(this.layout.flat())) : []);
-    const isThere = ({ row, column }: OpenCell) => this.indexOf(row) >= 0 && columns.has(column);
-    return [...this.#waiting.filter(isThere), ...typed];
   }
 
   #columnsFor(parts: readonly BlockPart[]): readonly ColumnSettings<BlockRow>[] {

@@ -82,8 +82,7 @@ test.each([{}, { readOnly: true }])(
 test("what was typed into a cell and refused is there again in another layout, and after a reload", () => {
   const rows = [measured("Chest", { S: [1, 2], M: [3, 4] })];
   const { table, document, form } = open<MeasurementTable>("measurementtable", rows);
-  const refused = ({ surface }: BlockTable) =>
-    surface.grids.flatMap(({ editing: { edit } }) => (edit ? [edit.column.id, edit.field.text] : []));
+  const refused = ({ openTexts }: BlockTable) => Object.entries(openTexts).flat();
   const id = table.valueKey("M", 1);
   const show = (each: BlockTable, room: number) => {
     each.room = room;
@@ -97,14 +96,14 @@ test("what was typed into a cell and refused is there again in another layout, a
   show(table, 300);
   expect([table.surface.grids.length > 1, refused(table), table.validate()]).toEqual([
     true,
-    [id, "4 cm"],
+    [`t.0.${id}`, "4 cm"],
     false,
   ]);
   form.flush();
   const after = open<MeasurementTable>("measurementtable", [], {}, { document: document.toStored() }).table;
   expect(after.validate()).toBe(false);
   show(after, 2000);
-  expect([refused(after), after.validate()]).toEqual([[id, "4 cm"], false]);
+  expect([refused(after), after.validate()]).toEqual([[`t.0.${id}`, "4 cm"], false]);
   after.changeBlocks(["S"]);
   after.refresh();
   expect([refused(after), after.validate()]).toEqual([[], true]);

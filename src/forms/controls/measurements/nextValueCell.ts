@@ -13,19 +13,16 @@ export function isValueColumn({ settings }: Column<BlockRow>): boolean {
   return settings.dataIndex?.endsWith("_") ?? false;
 }
 
-/** Values are entered sample after sample: down a column, then from the top of the next one, in the next grid, too. */
-export function nextValueCell({ grid, record, column }: BlockCell): BlockCell | undefined {
-  const { records } = grid.rows;
-  const below = records[records.indexOf(record) + 1];
-  if (below) return { grid, record: below, column };
-
+/** Values are entered sample after sample: after the end of a column, from the top of the next one, in the next grid, too. */
+export function nextValueCell({ grid, column }: BlockCell): BlockCell | undefined {
+  const [record] = grid.rows.records;
   const { shown } = grid.columns;
   const next = shown.slice(shown.indexOf(column) + 1).find(isValueColumn);
-  if (next) return { grid, record: records[0], column: next };
+  if (next) return { grid, record, column: next };
 
   for (let at = grid.surface?.neighborOf(grid, 1); at; at = at.surface?.neighborOf(at, 1)) {
     const first = at.columns.shown.find(isValueColumn);
-    if (first) return { grid: at, record: records[0], column: first };
+    if (first) return { grid: at, record, column: first };
   }
   return undefined;
 }

@@ -3,10 +3,17 @@ import { UI } from "../../../ui/UI";
 import { BlockRow } from "./BlockRow";
 import type { BlockTable } from "./BlockTable";
 
-/** Adds an empty row after the selected ones, or at the end. */
-export function addRow({ source, selectedRows }: BlockTable): void {
+/** Adds an empty row after the selected ones, or at the end, and goes there. */
+export function addRow({ source, selectedRows, surface }: BlockTable): void {
   const last = selectedRows.at(-1);
-  source.insert(last ? source.indexOf(last) + 1 : source.records.length, [new BlockRow()], "edit");
+  const row = new BlockRow();
+  source.insert(last ? source.indexOf(last) + 1 : source.records.length, [row], "edit");
+  const [grid] = surface.grids;
+  const column = grid?.columns.shown.find(({ settings }) => settings.editor);
+  if (!column) return;
+  grid.focus.set({ row, column });
+  grid.selection.selectCell?.(row, column);
+  grid.view?.focus();
 }
 
 /** Removes the selected rows, or the last one, after a question. */

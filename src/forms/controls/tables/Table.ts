@@ -168,8 +168,8 @@ export class Table extends settings(tableSettings, Component) {
 
   /** What was typed and isn't in its cell, by the cell's data key. */
   get openTexts(): Readonly<Record<string, string>> {
-    const { edit, openText } = this.#grid?.editing ?? {};
-    return edit && openText !== undefined ? { [this.pathOf(edit.record) + edit.column.id]: openText } : {};
+    const texts = this.#grid?.editing.openTexts ?? [];
+    return Object.fromEntries(texts.map(({ record, column, text }) => [this.pathOf(record) + column, text]));
   }
 
   /** Enters a text that was open in a cell before. */
@@ -232,9 +232,10 @@ export class Table extends settings(tableSettings, Component) {
     return removeRows(this);
   }
 
-  /** Checks all cells that can be seen, and marks those that lack a value. What can't be read stays in its editor. */
+  /** Checks all cells that can be seen, and marks those that lack a value. What was refused has to be mended. */
   validate(): boolean {
-    let isValid = this.#grid?.editing.complete() ?? true;
+    this.#grid?.editing.complete();
+    let isValid = !this.#refusing.length;
     for (const row of this.source.records) if (!this.validateRow(row)) isValid = false;
     if (isValid !== this.#wasValid) {
       this.#wasValid = isValid;
@@ -336,7 +337,18 @@ export class Table extends settings(tableSettings, Component) {
     for (const column of this.#leaves.values()) column.rowsMoved(from);
   }
 
+  /** The cells that hold something refused, as far as it can still be mended. */
+  get #refusing() {
+    const { editing, columns } = this.#grid ?? {};
+    return (editing?.openTexts ?? []).flatMap(({ record, column: id }) => {
+      const column = this.rules.hides(record) ? undefined : columns?.shown.find((each) => each.id === id);
+      return column && editing?.mayEdit(record, column) ? [{ record, column }] : [];
+    });
+  }
+
   get #firstFault() {
+    const [refusing] = this.#refusing;
+    if (refusing) return refusing;
     for (const record of this.source.records) {
       const wrong = this.leafColumns.find((each) => this.#errorIn(record, each));
       const column = wrong && this.grid.columns.find(wrong.dataIndex);

@@ -17,7 +17,7 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
     columns: columns.map((column) => column.gridColumn),
     selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
     hasClipboard: clipboard,
-    writesTyped: true,
+    isFilledIn: true,
     rowHeight: "auto",
     fullHeight: !height && !table.get("flex"),
     columnLines,

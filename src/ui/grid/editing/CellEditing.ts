@@ -17,10 +17,20 @@ import type { EditorSettings } from "./EditorSettings";
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
+  /** The first key takes the place of all that the cell holds. */
+  readonly isTypedOver: boolean;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
   /** Lets the row go to the place that it has by now. */
   readonly releaseRow: () => void;
+}
+
+/** What was typed into a cell that hasn't taken it. */
+export interface OpenText<R extends Entity> {
+  readonly record: R;
+  /** The column's id. */
+  readonly column: string;
+  readonly text: string;
 }
 
 /**
@@ -73,32 +83,9 @@ export class CellEditing<R extends Entity> {
   }
 
   /** Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now. */
-  start(record: R, column: Column<R>): boolean {
+  start(record: R, column: Column<R>, isTypedOver = false): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
-    const row = this.grid.rows.rowOf(record);
-    if (!row || column.settings.toggles || !column.settings.editor || !this.completeFirst()) return false;
-    const change = new CellChange(this.grid, record, column, "editor");
-    if (!this.#allows(change)) return false;
-    const field = this.fieldFor(record, column);
-    if (!field) return false;
-    this.grid.selection.selectCell?.(record, column);
-    runInAction(() => {
-      this.grid.focus.set({ row: record, column });
-      const releaseRow = this.grid.rows.hold(record);
-      this.edit = {
-        grid: this.grid,
-        column,
-        row,
-        record,
-        field,
-        change,
-        written: field.getValue(),
-        releaseRow,
-      };
-    });
-    // The browser would leave a part of the editor beneath frozen columns.
-    this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
-    return true;
+    return this.#keepingRow(() => this.#open(record, column, isTypedOver));
   }
 
   /**
@@ -124,12 +111,22 @@ export class CellEditing<R extends Entity> {
     return field?.openText ?? (compareStructural(field?.getValue(), written) ? undefined : field?.text);
   }
 
-  /** Enters a text that was open in a cell before. One that is refused stays in the editor. */
+  /** All such texts, with those that were refused in other cells. */
+  get openTexts(): readonly OpenText<R>[] {
+    const { edit, openText, grid } = this;
+    const refused = grid.rows.source.records.flatMap((record) =>
+      grid.marks.refusedIn(record).map(([column, text]) => ({ record, column, text })),
+    );
+    const isOpen = edit && openText !== undefined;
+    return isOpen ? [...refused, { record: edit.record, column: edit.column.id, text: openText }] : refused;
+  }
+
+  /** Enters a text that was open in a cell before. One that is refused stays there. */
   retype(record: R, column: Column<R>, text: string): void {
     const isStillOpen = this.edit?.record === record && this.edit.column === column;
     if (isStillOpen || !this.start(record, column)) return;
     this.edit?.field.retype(text);
-    this.complete();
+    this.#leaveCell();
   }
 
   /** Writes what has been typed so far, if it is right. The edit goes on, and cancelling it takes that back. */
@@ -183,10 +180,24 @@ export class CellEditing<R extends Entity> {
     return false;
   }
 
-  /** Completes the edit as Enter does: the grid may go on with another cell. */
+  /** Completes the edit of a cell that a press has left. Its row stays until the click has hit what was pressed. */
+  leave(): void {
+    const release = this.edit && this.grid.rows.hold(this.edit.record);
+    this.complete();
+    if (release) clock.setTimeout(release, 0);
+  }
+
+  /** Completes the edit as Enter does, which may have picked something first. The grid may go on with another cell. */
   enter(): void {
-    const { edit, grid } = this;
-    if (edit && this.complete()) grid.settings.afterEnter?.(edit);
+    const { isFilledIn, afterEnter } = this.grid.settings;
+    const width = this.grid.columns.shown.length;
+    const from = this.edit ?? this.#stopHere;
+    if (!from) return;
+    this.#keepingRow(() => {
+      const below = this.#leaveTo(from, width);
+      if (below === undefined) return;
+      if (!isFilledIn || !this.#startFrom(below, width, true)) afterEnter?.(from);
+    });
   }
 
   /** Completes the edit of a cell from which something was picked. The keyboard stays in the grid. */
@@ -222,25 +233,33 @@ export class CellEditing<R extends Entity> {
    */
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
-    const { rows, columns } = grid;
     const from = this.edit ?? this.#stopHere;
-    const rowBefore = from ? rows.indexOf(from.row.key) : -1;
-    if (!from || !this.complete()) return false;
-    const row = rows.indexOf(from.row.key);
-    const width = columns.shown.length;
-    // The next row has the place of one that a filter has just taken away.
-    const place =
-      row < 0 ? rowBefore * width - (step > 0 ? 1 : 0) : row * width + (columns.places.get(from.column) ?? 0);
-    return (
-      this.#startFrom(place + step, step) ||
-      Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step))
-    );
+    return this.#keepingRow(() => {
+      const place = from && this.#leaveTo(from, step);
+      if (place === undefined) return false;
+      return (
+        this.#startFrom(place, step) ||
+        Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step))
+      );
+    });
   }
 
   /** Goes to the first cell that may be edited, or to the last one for a step back. */
   startAtEnd(step: 1 | -1): boolean {
     const { rows, columns } = this.grid;
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
+  }
+
+  /** Ends the edit of a cell. Returns the place that comes so many cells after it; nothing while the cell can't be left. */
+  #leaveTo({ row, column }: Cell<R>, step: number): number | undefined {
+    const { rows, columns } = this.grid;
+    const width = columns.shown.length;
+    const rowStart = rows.indexOf(row.key) * width;
+    if (!this.#leaveCell()) return undefined;
+    const place = rowStart + (columns.places.get(column) ?? 0);
+    if (rows.indexOf(row.key) >= 0) return place + step;
+    // The next row has the place of one that a rule has just hidden.
+    return step === width ? place : rowStart + Math.min(step, 0);
   }
 
   get #stopHere(): Cell<R> | undefined {
@@ -250,13 +269,75 @@ export class CellEditing<R extends Entity> {
       : undefined;
   }
 
-  #startFrom(first: number, step: 1 | -1): boolean {
+  #open(record: R, column: Column<R>, isTypedOver: boolean): boolean {
+    const row = this.grid.rows.rowOf(record);
+    if (!row || column.settings.toggles || !column.settings.editor) return false;
+    if (!this.#leaveCell() && !this.completeFirst()) return false;
+    const change = new CellChange(this.grid, record, column, "editor");
+    if (!this.#allows(change)) return false;
+    const field = this.fieldFor(record, column);
+    if (!field) return false;
+    this.grid.selection.selectCell?.(record, column);
+    runInAction(() => {
+      this.grid.focus.set({ row: record, column });
+      const releaseRow = this.grid.rows.hold(record);
+      this.edit = {
+        grid: this.grid,
+        column,
+        row,
+        record,
+        field,
+        change,
+        isTypedOver,
+        written: field.getValue(),
+        releaseRow,
+      };
+    });
+    const refused = this.grid.marks.of(record, column)?.refused;
+    if (refused) {
+      this.grid.marks.set(record, column, { refused: undefined });
+      field.retype(refused.text);
+    }
+    this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
+    // The browser would leave a part of the editor beneath frozen columns.
+    this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
+    return true;
+  }
+
+  /** Ends the edit, so that the user can go on elsewhere. What is refused may stay in its cell, as in a field. */
+  #leaveCell(): boolean {
+    if (this.complete()) return true;
+    const { edit, grid } = this;
+    if (!edit || !grid.settings.isFilledIn) return false;
+    const { record, column, field } = edit;
+    const refused = { text: field.text, error: field.activeErrors.join("\n") };
+    field.leave();
+    this.cancel();
+    grid.marks.set(record, column, { refused });
+    return true;
+  }
+
+  /** The row that is typed in keeps its place until it is known whether typing goes on there. */
+  #keepingRow<T>(work: () => T): T {
+    const release = this.edit && this.grid.rows.hold(this.edit.record);
+    try {
+      return work();
+    } finally {
+      release?.();
+    }
+  }
+
+  /** @param step how many cells it is to the next one, counted row by row */
+  #startFrom(first: number, step: number, isTypedOver = false): boolean {
     const { rows, columns } = this.grid;
     const width = columns.shown.length;
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
       const column = columns.shown[place % width];
-      if (row.kind === "record" && (this.start(row.record, column) || this.#stopAtBox(row, column)))
+      if (
+        row.kind === "record" &&
+        (this.start(row.record, column, isTypedOver) || this.#stopAtBox(row, column))
+      )
         return true;
     }
     return false;
@@ -283,9 +364,9 @@ export class CellEditing<R extends Entity> {
     this.#write(record, [back]);
   }
 
-  /** Completes the edit, or cancels it when that is refused. */
+  /** Completes the edit, or cancels it when that is refused and can't stay in the cell. */
   #end(): void {
-    if (!this.complete()) this.cancel();
+    if (!this.#leaveCell()) this.cancel();
   }
 
   /** Ends the edit and drops all editors: the columns are about to be replaced. */
@@ -303,7 +384,7 @@ export class CellEditing<R extends Entity> {
       settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
     if (this.grid.settings.completesOnPick && !field.get("multiSelect"))
       field.on("select", () => this.completePick());
-    if (this.grid.settings.writesTyped && !field.takesNames)
+    if (this.grid.settings.isFilledIn && !field.takesNames)
       field.on("change", () => void clock.setTimeout(() => this.flush(), 0)); // at once where the cell is left
     this.#fields.set(column, { settings, field });
     return field;
@@ -337,6 +418,8 @@ export class CellEditing<R extends Entity> {
       const values = changes.map(({ column, value }) => column.changes(value, record));
       record.set(Object.assign({}, ...values), "edit");
       if (record === grid.rows.draft) grid.keepDraft();
+      for (const { column } of changes)
+        if (grid.marks.of(record, column)?.refused) grid.marks.set(record, column, { refused: undefined });
     });
     for (const change of changes) grid.events.fire("edit", change);
   }

@@ -10,6 +10,7 @@ import {
 } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { Filter } from "../../../base/records/View";
+import { CellMarks } from "../CellMarks";
 import type { GroupRow, RecordRow, Row, SummaryRow } from "./Row";
 import { type Branch, joinLevels, type Level, readLevel, sameLevel } from "./readLevel";
 import { type Order, sortByKeys } from "./sortByKeys";
@@ -69,7 +70,8 @@ export interface RowsSettings<R extends Entity> {
 interface HeldRecord<R extends Entity> {
   record: R;
   values: ReadonlyMap<(record: R) => unknown, unknown>;
-  isOver: IObservableValue<boolean>;
+  /** How many hold it. */
+  holders: IObservableValue<number>;
 }
 
 const PART_SIZE = 100;
@@ -84,6 +86,7 @@ export class Rows<R extends Entity> {
   @observableRef accessor grouping: Grouping<R> | undefined;
   /** Filters by name, so that each can be changed or dropped without touching the others. */
   readonly filters = observable.map<string, Filter<R>>({}, { deep: false });
+  readonly marks = new CellMarks<R>();
   /** A record for new entries, always last. It belongs to the source once it holds something. */
   @observableRef accessor draft: R | undefined;
 
@@ -100,13 +103,18 @@ export class Rows<R extends Entity> {
     this.source = settings.source;
   }
 
-  /** Nobody's row goes elsewhere while they type in it: it keeps its place until the returned function is called. */
+  /**
+   * Nobody's row goes elsewhere while they type in it: it keeps its place until all who hold it have called the returned
+   * function, or another one is held.
+   */
+  @action
   hold(record: R): () => void {
-    const reads = [...this.sorters, ...(this.grouping ? [this.grouping] : [])].map(({ value }) => value);
-    const values = new Map([...reads, ...this.filters.values()].map((read) => [read, read(record)]));
-    const isOver = observable.box(false);
-    this.#held = { record, values, isOver };
-    return () => runInAction(() => isOver.set(true));
+    const known = this.#held;
+    const held = known?.record === record && known.holders.get() > 0 ? known : this.#asItStands(record);
+    if (known !== held) known?.holders.set(0);
+    this.#held = held;
+    held.holders.set(held.holders.get() + 1);
+    return () => runInAction(() => held.holders.set(Math.max(0, held.holders.get() - 1)));
   }
 
   /** Everything that is shown, from top to bottom. */
@@ -247,10 +255,16 @@ export class Rows<R extends Entity> {
     });
   }
 
+  #asItStands(record: R): HeldRecord<R> {
+    const reads = [...this.sorters, ...(this.grouping ? [this.grouping] : [])].map(({ value }) => value);
+    const values = new Map([...reads, ...this.filters.values()].map((read) => [read, read(record)]));
+    return { record, values, holders: observable.box(0) };
+  }
+
   #asHeld<T>(read: (record: R) => T): (record: R) => T {
     return (record) => {
       const held = this.#held;
-      const isKept = held?.record === record && held.values.has(read) && !held.isOver.get();
+      const isKept = held?.record === record && held.values.has(read) && held.holders.get() > 0;
       return isKept ? (held.values.get(read) as T) : read(record);
     };
   }

@@ -7,16 +7,18 @@ import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
+import { isUndo } from "./handleKey";
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
 export const EditedCell = observer(function EditedCell<R extends Entity>({ grid }: { grid: GridModel<R> }) {
   const ref = useRef<HTMLDivElement>(null);
-  const field = grid.editing.edit?.field;
+  const { field, isTypedOver } = grid.editing.edit ?? {};
 
   useEffect(() => {
     field?.focus();
-    return listenToLeaving(ref.current, () => grid.editing.complete());
-  }, [grid, field]);
+    if (isTypedOver) field?.inputElement?.select();
+    return listenToLeaving(ref.current, () => grid.editing.leave());
+  }, [grid, field, isTypedOver]);
 
   return (
     <div ref={ref} className="grid-editor" onKeyDown={(event) => handleEditorKey(grid, event)}>
@@ -53,12 +55,14 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   const { editing } = grid;
   event.stopPropagation(); // the grid's own keys
   const field = editing.edit?.field;
+  const hasLines = field?.get("multiline") === true;
   // Enter that picks from a list ends the edit with it, unless more can be picked.
-  const isPick = event.key === "Enter" && !field?.get("multiSelect");
+  const isPick = event.key === "Enter" && !field?.get("multiSelect") && !hasLines;
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
-  const isLineBreak = event.key === "Enter" && field?.get("multiline") === true;
+  const isTyped = field?.typedText !== undefined && !field.isTypedBack;
   if (event.key === "Escape") editing.cancel();
-  else if (event.key === "Enter" && !isLineBreak) editing.enter();
+  else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
+  else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
   else return;
   event.preventDefault();

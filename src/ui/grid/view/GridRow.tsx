@@ -81,6 +81,8 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
   const mark = grid.marks.of(record, column);
   const isEdited = state.edited === id;
   const isFocused = state.focused === id;
+  const refused = isEdited ? undefined : mark?.refused;
+  const error = refused?.error ?? mark?.error;
   const field = settings.dataIndex;
   return (
     <div
@@ -96,16 +98,16 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
         isFocused && "focused",
         isEdited && "edited",
         isMarked(state.mark, grid.columns.places.get(column)) && "selected",
-        mark?.error && "invalid-field",
+        error && "invalid-field",
         grid.settings.markDirty && field && record.changedFields.includes(field) && "dirty",
         settings.cellClass?.(value, record),
       )}
       style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record))}
-      data-tip={mark?.error ?? settings.cellTip?.(value, record)}
-      aria-invalid={mark?.error ? true : undefined}
-      aria-description={mark?.error}
+      data-tip={error ?? settings.cellTip?.(value, record)}
+      aria-invalid={error ? true : undefined}
+      aria-description={error}
     >
-      {isEdited ? <EditedCell grid={grid} /> : contentOf(cell, value)}
+      {isEdited ? <EditedCell grid={grid} /> : (refused?.text ?? contentOf(cell, value))}
       {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
     </div>
   );

@@ -7,6 +7,7 @@ const CONTROLS = "button:enabled, a[href], input:enabled";
 export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
   if (!grid.events.fire("key", event)) return;
   const isTaken =
+    isUndo(event) ||
     opensMenu(grid, event) ||
     opensOrCloses(grid, event) ||
     moves(grid, event) ||
@@ -15,6 +16,17 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
+  else typeOver(grid, event);
+}
+
+/** What is typed takes the place of what the chosen cell holds. Its editor has the focus in time to get the key itself. */
+function typeOver<R extends Entity>(
+  { focus: { record, column }, editing, settings }: GridModel<R>,
+  { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
+): void {
+  const isCommand = metaKey || ctrlKey !== altKey; // AltGr is both
+  const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
+  if (record && column && isTyped && !isCommand && settings.isFilledIn) editing.start(record, column, true);
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
@@ -27,6 +39,11 @@ export function handleCellKey<R extends Entity>(grid: GridModel<R>, event: Keybo
   if (step) all[all.indexOf(focused) + step]?.focus();
   else grid.view?.focus();
   event.preventDefault();
+}
+
+/** Where nothing has been typed, the browser takes back what was typed last in some other field. */
+export function isUndo({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && key.toLowerCase() === "z";
 }
 
 function opensMenu<R extends Entity>(grid: GridModel<R>, { altKey, key }: KeyboardEvent): boolean {

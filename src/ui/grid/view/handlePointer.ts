@@ -80,8 +80,10 @@ function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     // is scrolled away brings that back into view, and the click would hit another row.
     const selected = getSelection();
     if (!selected?.isCollapsed) selected?.removeAllRanges();
-    if (!hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
   }
+  // What is typed next goes there, also where the mouse has moved on before the click. A finger may be scrolling.
+  const isTouch = (hit.event as globalThis.PointerEvent).pointerType === "touch";
+  if (!isTouch && !hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
   const { selection } = grid;
   selection.press?.(hit);
   if (!selection.release) return;

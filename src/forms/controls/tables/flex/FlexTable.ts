@@ -4,6 +4,7 @@ import { html } from "../../../../base/text/html";
 import { Component, type ComponentEvents, optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { OpenText } from "../../../../ui/grid/editing/CellEditing";
 import { GridModel } from "../../../../ui/grid/GridModel";
 import { GridSurface } from "../../../../ui/grid/GridSurface";
 import { CellSelection } from "../../../../ui/grid/selection/CellSelection";
@@ -132,12 +133,10 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   /** What was typed and isn't in its cell, by the table's key, the row's place and the column. */
   get openTexts(): Readonly<Record<string, string>> {
-    const texts = this.surface.grids.flatMap(({ editing: { edit, openText } }) =>
-      edit && openText !== undefined
-        ? [[`${this.dataKey}.${this.source.indexOf(edit.record)}.${edit.column.id}`, openText]]
-        : [],
-    );
-    return Object.fromEntries(texts);
+    const texts = this.surface.grids.flatMap(({ editing }) => editing.openTexts);
+    const keyOf = ({ record, column }: OpenText<TableRow>) =>
+      `${this.dataKey}.${this.source.indexOf(record)}.${column}`;
+    return Object.fromEntries(texts.map((each) => [keyOf(each), each.text]));
   }
 
   /** Enters a text that was open in a cell before. Empty rows at the end aren't stored. */
@@ -212,7 +211,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       columns: [],
       selection: new CellSelection({ columnSelect: true }),
       hasClipboard: true,
-      writesTyped: true,
+      isFilledIn: true,
       hideHeaders: true,
       columnLines: true,
       rowHeight: "auto",

@@ -30,18 +30,7 @@ export function textColumn<R extends Entity>({
   const field = settings.cellWrap ? editorOf("textarea", area) : editorOf("textfield", editor);
   return {
     filter: "string",
-    ...(settings.cellWrap && withoutLastBreak(settings)),
     ...settings,
     editor: field,
-  };
-}
-
-/** Whoever ends a cell with Enter, as in a spreadsheet, means no line below it. */
-function withoutLastBreak<R extends Entity>({ dataIndex }: ColumnSettings<R>): ColumnSettings<R> {
-  if (dataIndex === undefined) return {};
-  return {
-    changes: (value) => ({
-      [dataIndex]: typeof value === "string" ? value.replace(/[\r\n]+$/, "") : value,
-    }),
   };
 }
