@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock, wait } from "../base/dates/clock";
+import { Account } from "../core/session/Account";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
@@ -81,6 +82,7 @@ test("a document that was left open comes back at the page where its user was", 
 });
 
 test("a document that takes long to come can be called off, and is read on", async () => {
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
   const read = new Form({ formId: "f1", templateId: "t", editable: true });
   await inTime(forms.openForm(read));
   download.mockImplementation(async (_, progress) => {
