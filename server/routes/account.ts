@@ -12,6 +12,7 @@ import type { User } from "../records/records.ts";
 import { accountsNamed, isNameTaken } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
+import { usualMarks } from "../session/numberMarks.ts";
 import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
@@ -109,7 +110,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     return {}; // whoever asks must not learn which addresses have an account
   });
 
-  app.post("/account/setpassword", openly(newPassword), async ({ body }, reply) => {
+  app.post("/account/setpassword", openly(newPassword), async ({ body, headers }, reply) => {
     const { userId, token, password, agreeTCs } = body;
     mustBeValid(userId, token);
     if (agreeTCs !== "on") throw new Refusal(400, "Please agree to the terms and conditions.");
@@ -119,7 +120,8 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     return store.transaction(() => {
       mustBeValid(userId, token); // it may have been used meanwhile
       const user = store.users.get(userId)!;
-      store.users.change(user, { ownAddress: user.email });
+      const marks = store.passwords.get(userId) ? undefined : usualMarks(headers["accept-language"]);
+      store.users.change(user, { ownAddress: user.email, ...marks });
       store.passwords.put({ userId, hash });
       store.passwordResets.remove(userId);
       endSessionsOf(store, userId);

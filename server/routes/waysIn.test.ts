@@ -453,3 +453,29 @@ test("a new password through the mailed link ends the limit, and makes the devic
   await guess();
   expect((await owner.signIn("admin@vexo.example", "long enough")).status).toBe(200);
 });
+
+test("a new user begins with the number marks of the browser's language, and keeps those of later", async () => {
+  const { admin, server } = examples;
+  const newcomer = new TestClient(server.address);
+  const used = new Set<string | undefined>();
+  const setPassword = async (email: string, language: string) => {
+    const link = (await linksTo(email)).find(({ token }) => !used.has(token));
+    used.add(link?.token);
+    const body = { ...link, password: "long enough", agreeTCs: "on" };
+    const answer = await newcomer.send("POST", "account/setpassword/", body, { "accept-language": language });
+    expect(answer.status).toBe(200);
+    const { decimalSeparator, thousandSeparator } = (await newcomer.signIn(email, "long enough")).json;
+    return decimalSeparator + thousandSeparator;
+  };
+  for (const [name, language, marks] of [
+    ["anna", "de-DE,de;q=0.9,en;q=0.8", ",."],
+    ["ben", "en-GB,de;q=0.5", ".,"],
+    ["cleo", "*", ".,"],
+  ]) {
+    const email = `${name}@vexo.example`;
+    await admin.post("users/", { email, decimalSeparator: ".", thousandSeparator: "," });
+    expect(await setPassword(email, language)).toBe(marks);
+    await newcomer.get(`account/reset/?userName=${email}`);
+    expect(await setPassword(email, "fr")).toBe(marks);
+  }
+});
