@@ -3,6 +3,8 @@ export class Refusal extends Error {
   constructor(
     readonly statusCode: number,
     text = "",
+    /** What devices learn beside the text. */
+    readonly details?: Record<string, string>,
   ) {
     super(text);
   }

@@ -83,7 +83,7 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
     ["a Hem", "b Cuff torn"],
     ["b Cuff worn"],
     ["a Hem", "b Cuff mended"],
-    "Others have changed rows.1.note (in the Portal: rows.2.note), too.",
+    'Others have entered rows 1, note: "mended". Submit again to keep yours.',
   ],
   ["changed one cell alike", ["b Cuff torn"], ["b Cuff worn"], ["b Cuff worn"], ["b Cuff worn"]],
   [
@@ -95,7 +95,7 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
   ],
 ])("two people have %s", (_, before, own, present, joined) => {
   const [mine, old, theirs] = [own, before, present].map((rows) => visit(rows));
-  if (typeof joined === "string") expect(() => join(mine, old, theirs)).toThrow(joined);
+  if (typeof joined === "string") expect(join(mine, old, theirs).contested).toBe(joined);
   else expect(stored(join(mine, old, theirs).content)).toEqual(stored(visit(joined)));
 });
 
@@ -279,10 +279,8 @@ test("what is closed once it is filled stays as the first has filled it; what an
   ]);
   expect([stored(content)[1], kept]).toEqual([["begun theirs", "note long", "signed theirs"], ["signed"]]);
   for (const key of ["day", "signed"])
-    expect(() => joined([{ [key]: "mine" }, { [key]: "old" }, { [key]: "theirs" }])).toThrow(
-      "Others have changed",
-    );
-  expect(() => joined([{ day: "mine" }, {}, { day: "theirs" }])).toThrow("Others have changed");
+    expect(joined([{ [key]: "mine" }, { [key]: "old" }, { [key]: "theirs" }]).contested).toContain("theirs");
+  expect(joined([{ day: "mine" }, {}, { day: "theirs" }]).contested).toContain("theirs");
 });
 
 test("what a template has filled in is no conflict: it gives way to what somebody has entered", () => {

@@ -1,18 +1,23 @@
-import { fieldName } from "../../src/base/templates/fieldName.ts";
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
+import { fieldLabel, fieldName } from "../../src/base/templates/fieldName.ts";
+import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
+import { counted } from "../../src/base/text/counted.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
-import { Refusal } from "../base/Refusal.ts";
+import { shortened } from "../base/shortened.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Template } from "../records/Template.ts";
 import { changedFields, joinContents } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
+import { readableValues } from "./readableValues.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
+const ADVICE = "Submit again to keep yours.";
 
 export interface Joined {
   content: FormContent;
@@ -20,11 +25,12 @@ export interface Joined {
   replaced: readonly string[];
   /** Those of the fields that the editor or the template has filled, but others first. */
   kept: readonly string[];
+  /** What others have entered where the editor has entered something else, as a text. The editor's stand. */
+  contested?: string;
 }
 
 /**
- * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed a
- * field to something else: the editor has to decide, and is told where.
+ * What an editor has made of a document, with what others have changed in it meanwhile.
  * @param isUnseen whether a value is hidden from the editor, who can't have changed it
  */
 export function joinEdits(
@@ -56,13 +62,13 @@ export function joinEdits(
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const undecided = [...contested].filter(([key]) => !media.has(removeKeyIndices(key)));
-  if (undecided.length) throw new Refusal(409, adviceFor(undecided, template));
   const changed = changedFields(own, content, template);
   const source = { data: present.data, changed: () => changedFields(present, content, template) };
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments, source) : content,
     replaced: namesOf([...contested.keys()], template),
     kept: namesOf(kept, template),
+    contested: undecided.length ? entriesOfOthers(undecided, present, template) : undefined,
   };
 }
 
@@ -100,19 +106,23 @@ function namesOf(keys: readonly string[], template: Template): string[] {
   return [...new Set(keys.map((key) => fieldName(template, key)))];
 }
 
-/**
- * Many fields have the names of their tables.
- * @param contested where a field is on the editor's device, and where the Portal shows it: rows can have come before its own
- */
-function adviceFor(contested: readonly [key: string, there: string][], template: Template): string {
-  const named = contested.map(([key, there]) => {
-    const [here, inPortal] = [key, there].map((each) => fieldName(template, each));
-    return here === inPortal ? here : `${here} (in the Portal: ${inPortal})`;
+/** @param undecided where a field is on the editor's device, and where it is in `present`: rows can have come before its own */
+function entriesOfOthers(
+  undecided: readonly [key: string, there: string][],
+  present: FormContent,
+  template: Template,
+): string {
+  const values = readableValues(template)(firstByKey(present.data));
+  const textOf = fieldTexts(template.pages);
+  const entries = undecided.map(([key, there]) => {
+    const value = values.get(there);
+    const entry = value === undefined ? "nothing" : `"${shortened(String(textOf(there, value)))}"`;
+    return `${shortened(fieldLabel(template, key))}: ${entry}`;
   });
-  const names = [...new Set(named)];
-  const advice = (fields: string) =>
-    `Others have changed ${fields}, too. Enter what the Portal shows there, then submit again.`;
-  const tables = new Set(names.map((name) => name.replace(/\.\d+\..*$/s, "")));
-  const choices = [names, [...tables]].map((each) => advice(each.join(", ")));
-  return choices.find(({ length }) => length <= LONGEST_SHOWN) ?? advice(`${names.length} fields of yours`);
+  for (let count = entries.length; count > 0; count -= 1) {
+    const others = count < entries.length ? ` and ${counted(entries.length - count, "more field")}` : "";
+    const text = `Others have entered ${entries.slice(0, count).join(", ")}${others}. ${ADVICE}`;
+    if (text.length <= LONGEST_SHOWN) return text;
+  }
+  return `Others have changed ${counted(entries.length, "field")} of yours. ${ADVICE}`;
 }

@@ -245,7 +245,8 @@ export class FormAccess {
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */
   #mustLackTags([tagId]: string[]): void {
-    if (tagId) throw new Refusal(423, `This document is locked by the tag "${this.store.tags.get(tagId)?.name}".`);
+    if (tagId)
+      throw new Refusal(423, `This document is locked by the tag "${this.store.tags.get(tagId)?.name}".`);
   }
 
   #lockingTags({ tenantId, content }: Form): string[] {

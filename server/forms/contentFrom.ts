@@ -37,6 +37,8 @@ const optional = {
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,
+  /** The `lastChange` whose entries give way where the editor has others: the refusal of an earlier attempt has named them. */
+  overrules: text,
   editableAgain: flag,
   locationMarkers: list(locationMarker),
   rowNames: namesOfRows,
@@ -59,7 +61,7 @@ const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "deletable", "permitted", "watching", "formGroupIds"],
   ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
   ...["proposedNames", "partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
-  "relationshipId",
+  ...["relationshipId", "overrules"],
 ]);
 
 /** Whether a document that the server has made can be edited: its device sends all of it. */

@@ -160,6 +160,8 @@ function receiveEdit(
   const joining = joinedWithOthers(access, form, { own, before, basis });
   const joined = joining.content;
   const isAlone = joined === own;
+  if (joining.contested && sent.overrules !== form.content.lastChange)
+    throw new Refusal(409, joining.contested, { lastChange: form.content.lastChange });
   tellOfJoined(access, form, joining, lastChange);
   const edit = { own, joined, isOutdated };
   const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { finished } from "node:stream/promises";
 import type { FastifyInstance } from "fastify";
+import type { Refusal } from "../base/Refusal.ts";
 import { isDiskFull } from "../store/isDiskFull.ts";
 
 const NO_ROOM = "The server has no room left, so nothing was stored. Please tell your administrator.";
@@ -8,7 +9,7 @@ const CUT_LINE = ["ERR_STREAM_PREMATURE_CLOSE", "ECONNRESET"];
 
 /** Answers a refused or failed request: `message` for the user, or nothing, and then the client's own text is shown. */
 export function answerErrors(app: FastifyInstance): void {
-  app.setErrorHandler<Error & { statusCode?: number; code?: string }>(async (error, request, reply) => {
+  app.setErrorHandler<Error & Partial<Refusal> & { code?: string }>(async (error, request, reply) => {
     await letFinish(request.raw);
     const status = error.statusCode ?? 500;
     if (status >= 500) {
@@ -17,7 +18,7 @@ export function answerErrors(app: FastifyInstance): void {
         console.error(`${request.method} ${request.url} failed:`, error);
       return reply.code(status).send(isDiskFull(error) ? { message: NO_ROOM } : undefined);
     }
-    return reply.code(status).send(error.message ? { message: error.message } : undefined);
+    return reply.code(status).send(error.message ? { message: error.message, ...error.details } : undefined);
   });
   app.setNotFoundHandler((_request, reply) => reply.code(404).send());
 }

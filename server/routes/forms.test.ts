@@ -86,18 +86,23 @@ test("who has lost the lock still brings what nobody else has changed", async ()
     expect((await send({ place: "Da Nang" })).json.lastChange).toBe(outdated.lastChange);
     expect(await stored()).toMatchObject(both);
   }
-  for (const [contrary, field] of [
-    [{ order: "FO-3" }, "Order"],
-    [{ "findings.0.spot": "Collar" }, "Findings.1.Spot"],
-    [{ "findings.1.spot": "", "findings.0.spot": "Hem" }, "Findings.1.Spot"],
+  for (const [contrary, theirs] of [
+    [{ order: "FO-3" }, 'Order No.: "FO-2"'],
+    [{ "findings.0.spot": "Collar" }, 'Findings 1, Where: "Cuff"'],
+    [{ "findings.1.spot": "", "findings.0.spot": "Hem" }, 'Findings 1, Where: "Cuff"'],
   ] as const) {
     const { status, json } = await send(contrary);
-    expect([status, json.message]).toEqual([409, expect.stringMatching(`changed ${field}.*, too`)]);
+    expect([status, json.message]).toEqual([409, expect.stringContaining(theirs)]);
   }
   const decided = { order: "FO-2", "findings.2.spot": "Zip" };
   expect((await send(decided)).status).toBe(200);
   const numbers = { "findings.0.no": "1.", "findings.1.no": "2.", "findings.2.no": "3." };
   expect(await stored()).toEqual({ ...start, ...decided, ...numbers, "findings.0.spot": "Cuff" });
+
+  const own = { ...outdated, id: "other copy", ...content({ ...start, order: "FO-4" }) };
+  const { lastChange } = (await inspector.put(path, own)).json;
+  expect((await inspector.put(path, { ...own, overrules: lastChange })).status, "submitted again").toBe(200);
+  expect((await stored()).order).toBe("FO-4");
 });
 
 test("where two people have taken a photo, the later one stands, both are told, and the history has the other", async () => {

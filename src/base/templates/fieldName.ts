@@ -3,7 +3,7 @@ import { removeKeyIndices, transferKey } from "../text/strings";
 import type { KeyMapRow } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
 import { translateKey } from "./translateKeys";
-import { walkPages } from "./walkPages";
+import { componentsByKey, walkPages } from "./walkPages";
 
 interface Fields {
   pages?: readonly PageComponent[];
@@ -21,6 +21,19 @@ export function fieldName(template: Fields, key: string): string {
   const nameOf = known.get(template.keyMap) ?? namesOf(template);
   known.set(template.keyMap, nameOf);
   return nameOf(key);
+}
+
+/** What the form shows beside a field, and the rows that it lies in, counted from 1: "Departments 4, Photo". */
+export function fieldLabel({ pages }: Pick<Fields, "pages">, key: string): string {
+  const components = componentsByKey(pages ?? []);
+  const parts = key.replace(/\.\d+\._$/, "").split(".");
+  const labels = parts.map((part, at) => {
+    if (/^\d+$/.test(part)) return ` ${Number(part) + 1}`;
+    const component = components.get(removeKeyIndices(parts.slice(0, at + 1).join(".")));
+    const label = component && (labelOf(component) || component.keyName);
+    return `${at ? ", " : ""}${label || part}`;
+  });
+  return labels.join("");
 }
 
 function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
@@ -44,6 +57,10 @@ function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
   };
 }
 
-function titleOf({ keyName, fieldLabel, boxLabel, text, title, label }: PageComponent): string {
-  return keyName || plainText(fieldLabel || boxLabel || text || title || label);
+function titleOf(component: PageComponent): string {
+  return component.keyName || labelOf(component);
+}
+
+function labelOf({ fieldLabel, boxLabel, text, title, label }: PageComponent): string {
+  return plainText(fieldLabel || boxLabel || text || title || label);
 }

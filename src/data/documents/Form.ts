@@ -42,6 +42,8 @@ export class Form extends record(
     hiddenByDesign: map<string>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),
+    /** The server's version in which others have changed the same fields. Its user has been told, and submits again. */
+    overrules: text(),
   },
   { id: "id" },
   AbstractForm,

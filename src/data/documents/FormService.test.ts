@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { handleErrorsWith } from "../../base/events/raise";
 import { app } from "../../core/app";
 import { handleError } from "../../core/errors/handleError";
@@ -164,6 +165,24 @@ test("a new document is created; where the server has a newer one, the copy stay
   Forms.add(late);
   await expect(FormService.upload([late])).rejects.toMatchObject({ response: { status: 409 } });
   expect([Forms.records, late.dirty]).toEqual([[late], true]);
+});
+
+test("who submits again, once told what others have entered, keeps their own", async () => {
+  const [listed] = editable();
+  const form = await take([listed]);
+  const key = form.data.find(({ v }) => typeof v === "string" && v)!.k;
+  const { client } = server;
+  await client.delete(`form/${form.formId}/lock`);
+  const { json } = await client.get(`form/${form.formId}?applyLock=true`);
+  const enter = (data: DataEntry[], v: string) =>
+    data.map((entry) => (entry.k === key ? { k: key, v } : entry));
+  await client.put(`form/${form.formId}`, { ...json, data: enter(json.data, "theirs") });
+
+  form.set({ data: enter(form.data, "mine"), dirty: true });
+  await expect(FormService.upload([form])).rejects.toMatchObject({ status: 409 });
+  await FormService.upload([form]);
+  const { data } = (await client.get(`form/${form.formId}`)).json;
+  expect(data).toContainEqual({ k: key, v: "mine" });
 });
 
 /** A new document of this device with photos that no server has. */

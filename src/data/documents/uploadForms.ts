@@ -2,7 +2,8 @@ import { clock } from "../../base/dates/clock";
 import { packRowNames, type RowNames } from "../../base/entries/rowNames";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
-import { naming } from "../../base/transfer/http";
+import { decodeJson, naming, RequestError } from "../../base/transfer/http";
+import { isObject } from "../../base/values/isObject";
 import { NO_CONNECTION } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -75,7 +76,10 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
     form.set({ sentAt: Math.max(clock.now(), form.sentAt + 1) });
     const data = form.toStored();
     sent = JSON.stringify(data);
-    return sendForm(data);
+    return sendForm(data).catch((error) => {
+      form.set({ overrules: contestedBy(error) ?? form.overrules });
+      throw error;
+    });
   }, progress);
   showAsSent(form, answer);
   const isEdited = JSON.stringify(form.toStored()) !== sent;
@@ -83,6 +87,13 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
   form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
   if (!isEdited) await removeLocalForm(form);
   return answer;
+}
+
+/** The version that a document was refused for, as others have changed the same fields in it. */
+function contestedBy(error: unknown): string | undefined {
+  if (!(error instanceof RequestError) || error.status !== 409) return undefined;
+  const answer = decodeJson(error.response.responseText, true);
+  return isObject(answer) && typeof answer.lastChange === "string" ? answer.lastChange : undefined;
 }
 
 /** No upload fails without a word on where its document waits, nor ends halfway without one on how many were sent. */
