@@ -860,6 +860,12 @@ test("the list picker binds all components or none", async () => {
   expect(await choose("(No List)", "list", "_b")).toEqual(["m.mp: incoterms", "a._: countries"]);
   expect(items().map(({ list }) => list)).toEqual([undefined, "Countries (ISO 3166)", undefined]);
 
+  Lists.loadData([{ id: "1", name: "Shades", phantom: true }]);
+  onTestFinished(() => Lists.reset());
+  const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+  expect(await choose("Shades (not uploaded)", "list", "_b")).toEqual(["m.mp: incoterms", "a._: countries"]);
+  expect(ghost).toHaveBeenLastCalledWith('Please upload this list first, under "Manage Lists".');
+
   const errors = vi.fn();
   const handler = handleErrorsWith(errors);
   template.set({ keyMap: template.keyMap.filter(({ key }) => key !== "b") });

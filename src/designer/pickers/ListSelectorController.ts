@@ -8,6 +8,7 @@ import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import { ListService } from "../../data/lists/ListService";
 import { Lists } from "../../data/lists/Lists";
 import type { AnyController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
 import type { FormEditorNode } from "../page/FormEditorNode";
 import { Choice, type Picked, PickerController, type PickerInputs } from "./PickerController";
 
@@ -30,7 +31,8 @@ export class ListSelectorController extends PickerController {
   }
 
   /** Binds all components or, when the field of one can't be found, none. */
-  protected choose({ choiceId: listId, text, type }: Choice): Picked | undefined {
+  protected choose({ choiceId: listId, text, type, isDraft }: Choice): Picked | undefined {
+    if (isDraft) return void UI.ghostMsg('Please upload this list first, under "Manage Lists".');
     const { template, nodes, propName } = this.inputs;
     const property = propName.slice(0, -"list".length) || null;
     const bindings = new Map<string, ListBinding | undefined>();
@@ -73,7 +75,11 @@ export class ListSelectorController extends PickerController {
       choice("default", null, "(No List)"),
       ...Object.entries(builtInLists).map(([listId, text]) => choice("default", listId, text)),
       ...dataViews.map(({ dataViewId, name }) => choice("dataview", dataViewId, name)),
-      ...Lists.records.filter(({ listId }) => listId).map(({ listId, name }) => choice("user", listId, name)),
+      ...Lists.records.map(({ id, listId, name }) =>
+        listId
+          ? choice("user", listId, name)
+          : new Choice({ type: "user", choiceId: id, text: `${name} (not uploaded)`, isDraft: true }),
+      ),
     ];
     await this.offer(
       choices,

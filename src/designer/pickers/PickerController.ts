@@ -1,5 +1,5 @@
 import { Collection } from "../../base/records/Collection";
-import { text, value } from "../../base/records/fields";
+import { flag, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { Template } from "../../data/templates/Template";
 import { GridModel } from "../../ui/grid/GridModel";
@@ -25,6 +25,8 @@ export class Choice extends record({
   choiceId: value<string | null>(null),
   text: text(""),
   type: text(""),
+  /** Only this device has it: no document elsewhere would find it. */
+  isDraft: flag(false),
 }) {}
 
 /** A window in which one click, or Enter, chooses a row. Rows that the components have already are marked. */

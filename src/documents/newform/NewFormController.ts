@@ -5,6 +5,7 @@ import { record } from "../../base/records/record";
 import { ResourceService } from "../../data/resources/ResourceService";
 import { getMergeTemplates, type MergeTarget } from "../../data/templates/getMergeTemplates";
 import { TemplateService } from "../../data/templates/TemplateService";
+import { Templates } from "../../data/templates/Templates";
 import { templateSearch } from "../../data/templates/templateSearch";
 import { templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
 import type { NewFormChoice, NewFormRequest } from "../../forms/newDocuments/getNewFormOptions";
@@ -32,7 +33,12 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
     columns: [{ dataIndex: "name", flex: 1, cellWrap: true }],
     hideHeaders: true,
     trackOver: true,
-    emptyText: "No templates found.",
+    get emptyText() {
+      const hasRight = Templates.records.some(({ readOnly }) => !readOnly);
+      return hasRight || !Templates.records.length
+        ? "No templates found."
+        : "You have no right to begin documents yet. An administrator can give you a role for it.";
+    },
     groupHeader: templateGroupHeader,
   });
 

@@ -52,6 +52,14 @@ export class SharingController extends ViewController<SharingInputs> {
     );
   }
 
+  get whyNoPartner(): string | undefined {
+    if (this.#options.length) return undefined; // all are listed
+    const isShared = this.template?.syncFrom || this.template?.syncSettings.some(({ shared }) => shared);
+    return isShared
+      ? "No partners found for this template."
+      : "This template isn't shared with partners. Its designer can change that.";
+  }
+
   get canAdd(): boolean {
     return this.#allowsSeveral || !this.listed.length;
   }

@@ -44,6 +44,7 @@ export default view(SharingController, (sharing) => (
           width="100%"
           forceSelection
           openOnFocus
+          noItemsText={sharing.whyNoPartner}
           items={sharing.offered}
           valueField="tenantId"
           displayField="name"
