@@ -3,12 +3,7 @@ import { useEffect, useState } from "react";
 import { AppIconButton } from "../../embedded/controls/AppIconButton";
 import { LoadFailure } from "../../embedded/controls/LoadFailure";
 import { service } from "../../embedded/services";
-import {
-  selectIsTasksCollectionLoaded,
-  selectTasks,
-  selectTasksFormQuery,
-  selectTasksLoadState,
-} from "../../embedded/store/selectors";
+import { selectTasks, selectTasksFormQuery, selectTasksLoadState } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { Button } from "../../ui/buttons/Button";
@@ -77,12 +72,7 @@ const TaskPageHeader = observer(({ page }: PageProps) => {
         onSearch={(text) => page.setSearch(text)}
       />
       <div className="page-header-actions">
-        <Button
-          look="primary"
-          glyph="plus"
-          disabled={!selectIsTasksCollectionLoaded(store)}
-          onClick={() => page.createTask()}
-        >
+        <Button look="primary" glyph="plus" onClick={() => page.createTask()}>
           {t("tasks.create-button.label")}
         </Button>
         {(["Grid", "Scheduler"] as const).map((view) => (
