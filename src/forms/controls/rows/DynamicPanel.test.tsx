@@ -38,7 +38,8 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   const tools = page.getByRole("button", { name: "Remove", exact: true });
   await tools.first().dblClick(); // where the next row has come meanwhile
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
-  await expect.element(tools.first()).toHaveFocus();
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(namesIn(panel)).toEqual(["row 2"]);
 });
 
 test("the tools of a row that is higher than the screen are in view", async () => {

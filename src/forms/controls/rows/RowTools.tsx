@@ -37,7 +37,7 @@ const ToolLayer = observer(({ panel, row }: RowProps) => {
   useLayoutEffect(() => setInset(inTable && row.element && insetOfCell(row.element)), [inTable, row]);
   const Tools = panel.mode === "remove" ? RemoveTool : MoveTools;
   return (
-    <div className="row-tools" style={{ inset }}>
+    <div className="row-tools" tabIndex={-1} style={{ inset }}>
       <Tools panel={panel} row={row} />
     </div>
   );
@@ -79,16 +79,19 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
 function remove(panel: DynamicPanel, row: Component): void {
   const place = panel.children.indexOf(row);
   flushSync(() => panel.removeChild(row));
-  focusTool(panel, panel.children[place] ?? panel.children.at(-1));
+  focusRow(panel, panel.children[place] ?? panel.children.at(-1));
   const end = panel.element?.getBoundingClientRect().bottom ?? innerHeight;
   if (end < innerHeight / 2) panel.element?.scrollIntoView({ block: "nearest" });
 }
 
-/** The keyboard goes on at the row that has come in place of a removed one, or else at the panel's own buttons. */
-function focusTool(panel: DynamicPanel, row: Component | undefined): void {
-  const tool = row?.element?.querySelector<HTMLElement>(":scope > .row-tools > button");
-  const button = tool ?? panel.element?.querySelector<HTMLElement>("button:enabled");
-  if (button) windowStack.inheritFocus(button);
+/**
+ * The keyboard goes on at the row that has come in place of a removed one, or else at the panel's own buttons. The row's tool
+ * is one Tab away: Enter that is pressed twice isn't meant for it.
+ */
+function focusRow(panel: DynamicPanel, row: Component | undefined): void {
+  const tools = row?.element?.querySelector<HTMLElement>(":scope > .row-tools");
+  const heir = tools ?? panel.element?.querySelector<HTMLElement>("button:enabled");
+  if (heir) windowStack.inheritFocus(heir);
 }
 
 /** Moves a row and lets all that have another place now slide there. */
