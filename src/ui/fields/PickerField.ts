@@ -39,8 +39,9 @@ export class PickerField extends settings(pickerSettings, TextField) {
 
   /** Opens or closes the picker, as its button does. */
   onTriggerClick(): void {
-    this.focus();
-    if (this.isExpanded) this.collapse();
+    const { isExpanded } = this;
+    this.focus(); // can open it
+    if (isExpanded) this.collapse();
     else this.expand();
   }
 
