@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { observer } from "mobx-react-lite";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { text } from "../../base/records/fields";
@@ -140,6 +140,26 @@ test("the last of several answers that are pressed holds", async () => {
     await page.getByRole("radio", { name }).click();
     await expect.element(page.getByRole("radio", { name })).toBeChecked();
   }
+});
+
+test("the arrow opens a list that also opens with the focus", async () => {
+  draw(<Field type="combo" label="Country" items={[{ t: "France" }]} openOnFocus />);
+  await page.getByRole("button", { name: "Open" }).click();
+  await expect.element(page.getByRole("option", { name: "France" })).toBeInTheDocument();
+  await page.getByRole("button", { name: "Open" }).click();
+  await expect.element(page.getByRole("option", { name: "France" })).not.toBeInTheDocument();
+});
+
+test("what is typed counts while another window has the focus, of which the browser says nothing", async () => {
+  const silence = (event: Event) => event.stopPropagation();
+  window.addEventListener("focusin", silence, { capture: true });
+  onTestFinished(() => window.removeEventListener("focusin", silence, { capture: true }));
+  draw(<Field type="numberfield" label="Length" format="0.00" />);
+  const input = page.getByLabelText("Length");
+  await expect.element(input).toBeInTheDocument();
+  (input.element() as HTMLElement).focus();
+  await userEvent.keyboard("12.5");
+  await expect.element(input).toHaveValue("12.5");
 });
 
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {

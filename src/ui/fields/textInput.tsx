@@ -88,7 +88,11 @@ function textProps(field: TextField) {
     readOnly: !isTypable,
     autoComplete: field.autoComplete,
     autoCapitalize: field.enableAutocapitalize === false ? "none" : undefined,
-    onChange: ({ currentTarget }: ChangeEvent<Input>) => field.enterText(currentTarget.value),
+    onChange: ({ currentTarget }: ChangeEvent<Input>) => {
+      // While another window has the focus, the browser doesn't say which field of this one is typed into.
+      if (!field.hasFocus && currentTarget === document.activeElement) field.enter();
+      field.enterText(currentTarget.value);
+    },
     onBeforeInput: (event: FormEvent<Input>) => {
       const { data } = event.nativeEvent as InputEvent;
       if (data?.length === 1 && !field.accepts(data)) event.preventDefault();
