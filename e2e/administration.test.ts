@@ -103,10 +103,10 @@ test("a workflow's mistyped filter is refused, and the right one is there when t
   await page.getByText("Invalid filter").first().waitFor();
   await page.keyboard.press("Escape");
   await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("");
-  await type("Final Inspection", "restrictor", "a:1 AND b>2", "Tab");
+  await type("Final Inspection", "restrictor", "order:1 AND lot>2", "Tab");
   await saved(page);
   await press(page, "Close");
   await administrate(page, "Manage Workflows");
-  await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("a:1 AND b>2");
+  await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("order:1 AND lot>2");
   await expectAccessible(page);
 });

@@ -30,9 +30,12 @@ test.each([
   const { admin } = examples;
   const targetId = await add({
     name: "Target",
-    ...design(field("_a", "a"), field("_b", "b"), field("_gone", "z"), box()),
+    ...design(field("_a", "a"), field("_b", "b"), field("_c", "c"), field("_gone", "z"), box()),
   });
-  const originId = await add({ name: "Origin", ...design(field("_s", "s"), field("_t", "t")) });
+  const originId = await add({
+    name: "Origin",
+    ...design(field("_s", "s"), field("_t", "t"), field("_c", "c")),
+  });
   const relations = `template/${originId}/merge/templates`;
   const map = [
     { sourceKey: "s", targetKey: "a" },

@@ -306,7 +306,7 @@ test("a partner can't read a hidden value by setting up roles with conditions on
     [{ k: "price", v: 1, negate: true }, [false, true]],
     [{ k: "price", v: null }, [false, false]],
     [{ k: "note", v: "{price}" }, [false, false]],
-    [{ k: "unknown", v: 1, negate: true }, [true, true]],
+    [{ k: "order", v: 1, negate: true }, [true, true]],
     [{ k: "$tag", v: "Confidential", negate: true }, [true, true]],
   ] as const)
     expect(await isSeenIf(condition), JSON.stringify(condition)).toEqual(isFound);

@@ -28,7 +28,9 @@ async function keepFilter(client: TestClient, path: string, text: string, templa
 test("filters go on meaning a tag that gets another name, also those of partners and those from an old window", async () => {
   const { admin, partner } = examples;
   const syncSettings = [{ categories: [], shared: true }];
-  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const { templateId } = (
+    await admin.post("template/", { published: true, keyMap: [{ key: "a" }], syncSettings })
+  ).json;
   const shared = { templateIds: [templateId], syncInject: true };
   const board = (await admin.post("tag/", { name: "Board ", ...shared })).json;
   await partner.post("tag/", { name: "Board" });
@@ -118,7 +120,11 @@ test("filters that name an item of a list mean its former and its new value", as
   const binding = { key: "_customer", listId: list.listId, type: "user" };
   const { json: template } = await admin.post("template/", {
     name: "Orders of customers",
-    keyMap: [{ key: "customer", type: "string", listReference: binding }, { key: "customer-display" }],
+    keyMap: [
+      { key: "customer", type: "string", listReference: binding },
+      { key: "customer-display" },
+      { key: "other" },
+    ],
     published: true,
     pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_customer", key: "customer" }] }],
     lists: [binding],
@@ -172,6 +178,7 @@ test("what goes by an answer means it also under the name that its designer give
   ];
   const design = (refused: string, maker: string) => ({
     name: "Verdicts",
+    keyMap: [{ key: "result" }, { key: "maker" }],
     pages: [
       {
         xtype: "page",
@@ -208,6 +215,7 @@ test("a filter that leaves out a user by a list that holds the users does so und
   const { listId } = (await admin.post("list/", { name: "People", autoPopulate: "usernames" })).json;
   await admin.post("template/", {
     name: "Reviews",
+    keyMap: [{ key: "who" }],
     pages: [{ xtype: "page", items: [{ xtype: "combo", itemId: "_who", key: "who" }] }],
     lists: [{ key: "_who", listId, type: "user" }],
   });

@@ -20,8 +20,8 @@ test("a role's templates and filter decide which documents its holder finds; the
   const { admin, inspector } = examples;
   const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
   const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
-  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "x", v: 7 }] })).json;
-  const restrictor = { segments: [{ data: [{ k: "x", v: 7 }] }], isValid: true };
+  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "lot", v: 7 }] })).json;
+  const restrictor = { segments: [{ data: [{ k: "lot", v: 7 }] }], isValid: true };
   const sent = { name: "Sevens", view: "All", templateIds: [templateId], restrictor };
   const { roleId } = (await admin.post("account/role/", sent)).json;
   const total = async () => (await inspector.get("form/")).json.total;
@@ -38,12 +38,40 @@ test("a role's templates and filter decide which documents its holder finds; the
   await admin.put(`users/${userId}`, { view: "", userRoleIds });
 });
 
+test("a filter names fields that a template has; what it leaves out stays so when the field is taken out", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const pages = [{ xtype: "page", items: [{ xtype: "textfield", itemId: "_dept", key: "dept" }] }];
+  const sent = { name: "Offices", published: true, pages, keyMap: [{ key: "dept", name: "Department" }] };
+  const { templateId, lastChange } = (await admin.post("template/", sent)).json;
+  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "dept", v: "South" }] })).json;
+  const filter = (...keys: string[]) => ({
+    restrictor: { segments: [{ data: keys.map((k) => ({ k, v: "South", negate: true })) }] },
+  });
+  const role = { name: "North", view: "All" };
+  for (const [key, reason] of [
+    ["Department", 'Filters need its key, which is "dept"'],
+    ["Departmet", 'No template has a field with the key "Departmet"'],
+  ]) {
+    const { status, text } = await admin.post("account/role/", { ...role, ...filter("dept", key) });
+    expect([status, JSON.parse(text).message]).toEqual([400, expect.stringContaining(reason)]);
+  }
+  const { roleId } = (await admin.post("account/role/", { ...role, ...filter("dept") })).json;
+  await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+  await admin.put(`template/${templateId}`, { ...sent, pages: [], keyMap: [], lastChange });
+  expect((await inspector.get(`form/${formId}`)).status).toBe(404);
+  expect((await admin.put(`account/role/${roleId}`, filter("dept", "order"))).status).toBe(200);
+  await admin.put(`users/${userId}`, { userRoleIds });
+});
+
 test.each(["Pacific/Kiritimati", "Pacific/Pago_Pago"])(
   "what a role's filter calls today is the day of its holder, who is in %s",
   async (timeZone) => {
     const { admin, server } = examples;
     const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
-    const { templateId } = (await admin.post("template/", { name: "Due", published: true })).json;
+    const { templateId } = (
+      await admin.post("template/", { name: "Due", published: true, keyMap: [{ key: "due" }] })
+    ).json;
     const day = new Date().toLocaleDateString("sv", { timeZone });
     const { formId } = (await admin.post("form/", { templateId, data: [{ k: "due", v: day }] })).json;
     const restrictor = { segments: [{ data: [{ k: "due", v: "NOW()" }] }] };
@@ -66,7 +94,9 @@ test.each(["Pacific/Kiritimati", "Pacific/Pago_Pago"])(
 test("what a role lets its holder begin today is still taken tomorrow, but can't be begun then", async () => {
   const { admin, inspector } = examples;
   const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
-  const { templateId } = (await admin.post("template/", { name: "Daily", published: true })).json;
+  const { templateId } = (
+    await admin.post("template/", { name: "Daily", published: true, keyMap: [{ key: "due" }] })
+  ).json;
   const restrictor = { segments: [{ data: [{ k: "due", v: "NOW()" }] }] };
   const role = { name: "Daily", view: "All", create: "All", edit: "All", restrictor };
   const { roleId } = (await admin.post("account/role/", role)).json;

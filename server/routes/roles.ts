@@ -1,4 +1,5 @@
 import { mustHoldRole } from "../admin/mustHold.ts";
+import { mustNameFields } from "../admin/mustNameFields.ts";
 import { forgetPeople, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
@@ -29,6 +30,7 @@ export function roleRoutes(app: Api, { store }: Server): void {
     beforeStoring(role, caller, stored) {
       mustBeOwn(stored ?? role);
       mustHoldRole(store, caller, role, stored);
+      mustNameFields(store, caller, role, stored);
       const restrictor = withPresentNames(store, caller.tenant, role);
       const own = { ...role, restrictor, syncInjectOriginId: undefined };
       const withdrawn = updateCopies(store, own);

@@ -51,7 +51,7 @@ let server: Awaited<ReturnType<typeof startTestServer>>;
 let clients: TestClient[];
 let routes: ListedRoute[];
 /** What names such as "userIds" stand for among the examples. */
-const examples = new Map<string, string[]>();
+const examples = new Map([["k", ["order", "lot", "supplier", "verdict"]]]); // filters name fields
 
 beforeAll(async () => {
   server = await startTestServer();

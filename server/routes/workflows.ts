@@ -1,4 +1,5 @@
 import { Type } from "typebox";
+import { mustNameFields } from "../admin/mustNameFields.ts";
 import { sealSecrets, withKnownMasks } from "../admin/sealSecrets.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
@@ -72,6 +73,7 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
       beforeStoring(workflow, caller, stored) {
         mustBeOwn(stored ?? workflow);
         if (!workflow.targetType || !workflow.targetId) throw new Refusal(400, "A workflow needs a target.");
+        mustNameFields(store, caller, workflow, stored);
         const restrictor = withPresentNames(store, caller.tenant, workflow);
         return sealSecrets(vault, { ...workflow, restrictor, kind, syncInjectOriginId: undefined }, stored);
       },

@@ -2,6 +2,7 @@ import { buttonKeys, renamedChoices } from "../../src/base/calculation/radioChoi
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { keyOfValue, presentKey } from "../../src/base/templates/convertedKeys.ts";
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { followKey } from "../../src/base/templates/movedKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
@@ -55,6 +56,11 @@ export function judgedContent(
       return comparedAs(value, field?.type, field);
     },
   };
+}
+
+/** A template's field, by any key that it has had. */
+export function fieldAt(template: Template, key: string): KeyMapRow | undefined {
+  return schemaOf(template).fieldAt(key);
 }
 
 const schemaOf = onceFor(({ keyMap, formerKeys = {} }: Template) => {

@@ -77,7 +77,7 @@ test("a new tag is written when it has a name, and each change and removal at on
 });
 
 test("a role's filter is text here and in parts on the server, and a mistyped one isn't sent", async () => {
-  const role = new Role({ name: "Safety", restrictor: 'dept:"HEALTH AND SAFETY" AND size>2' });
+  const role = new Role({ name: "Safety", restrictor: 'order:"HEALTH AND SAFETY" AND lot>2' });
   Roles.add(role);
   await vi.waitFor(() => expect(role.roleId).toBeTruthy());
   const stored = async () => {
@@ -85,8 +85,8 @@ test("a role's filter is text here and in parts on the server, and a mistyped on
     return json.find(({ roleId }: Role) => roleId === role.roleId).restrictor;
   };
   expect((await stored()).segments[0].data).toMatchObject([
-    { k: "dept", v: "HEALTH AND SAFETY" },
-    { k: "size", symbol: ">", v: 2 },
+    { k: "order", v: "HEALTH AND SAFETY" },
+    { k: "lot", symbol: ">", v: 2 },
   ]);
   server.requests.length = 0;
   role.set({ restrictor: "size = 2" });

@@ -113,6 +113,6 @@ test.each([
   ["k2:3 AND Weight:1 OR", "Weight:1 OR"],
   ['k2:"1 and Weight:2" AND k2:salt and pepper', undefined],
 ])("the filter %j is refused where it can't be read: %j", (text, named) => {
-  const refusal = Restrictor.check(text, schema)?.split("\n")[0];
-  expect(refusal).toBe(named && `Invalid filter: ${named}`);
+  const refusal = Restrictor.check(text, schema);
+  expect(refusal?.startsWith("Invalid filter") && refusal.slice(refusal.indexOf(": ") + 2)).toBe(named);
 });

@@ -64,7 +64,7 @@ export const Restrictor = {
     const conditions = splitText(text).flat();
     const joined = conditions.find((condition) => JOINED.test(condition.replace(/"[^"]*"/g, '""')));
     if (joined)
-      return `Invalid filter: ${joined.trim()}\nWrite AND and OR in capitals, or the whole value in double quotes.`;
+      return `Invalid filter. Write AND and OR in capitals, or the whole value in double quotes: ${joined.trim()}`;
     const unread = conditions.find((condition) => !readCondition(condition, schema));
     return unread === undefined ? undefined : `Invalid filter: ${unread.trim()}`;
   },
