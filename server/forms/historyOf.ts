@@ -10,6 +10,13 @@ interface ShownVersion {
   /** By data key. */
   values: ReadonlyMap<string, unknown>;
   files: FileRef[];
+  /** A data key with the names of its rows, which stay wherever these go. */
+  lastingKey(key: string): string;
+}
+
+/** In a row that has a name, what the place is called in all versions. */
+interface Lasting {
+  lasting?: string;
 }
 
 /** A change as devices read it: what was there before it. What came after they find in the changes that follow. */
@@ -17,8 +24,8 @@ interface Change extends Item {
   timestamp: string;
   /** By name: true for a tag that went, false for one that came. */
   tags: Record<string, boolean>;
-  data: DataEntry[];
-  files: FileRef[];
+  data: (DataEntry & Lasting)[];
+  files: (FileRef & Lasting)[];
 }
 
 /**
@@ -46,8 +53,10 @@ export function* historyOf(
     before = present;
   }
   if (!before) return;
-  const data = Array.from(before.values, ([k, v]) => ({ k, v }));
-  yield { ...head, latest: true, tags: {}, data, files: before.files };
+  const { lastingKey } = before;
+  const data = Array.from(before.values, ([k, v]) => ({ k, v, ...placeOf(k, lastingKey) }));
+  const files = before.files.map((file) => ({ ...file, ...placeOf(file.key, lastingKey) }));
+  yield { ...head, latest: true, tags: {}, data, files };
 }
 
 function changedSince(
@@ -61,8 +70,8 @@ function changedSince(
       ...missingFrom(present.tags, before.tags).map((tagId) => [nameOfTag(tagId), true]),
       ...missingFrom(before.tags, present.tags).map((tagId) => [nameOfTag(tagId), false]),
     ]),
-    data: changedEntries(before.values, present.values),
-    files: changedFiles(before.files, present.files),
+    data: changedEntries(before, present),
+    files: changedFiles(before, present),
   };
 }
 
@@ -74,18 +83,28 @@ function missingFrom(present: string[], wanted: string[]): string[] {
   return wanted.filter((tagId) => !present.includes(tagId));
 }
 
-function changedEntries(before: ShownVersion["values"], after: ShownVersion["values"]): DataEntry[] {
-  const changed: DataEntry[] = [];
-  for (const [k, v] of before) if (!isSameData(v, after.get(k))) changed.push({ k, v });
-  for (const k of after.keys()) if (!before.has(k)) changed.push({ k, v: null });
-  return changed;
+function changedEntries(before: ShownVersion, after: ShownVersion): Change["data"] {
+  const [old, now] = [before, after].map(({ values, lastingKey }) => {
+    return new Map(Array.from(values, ([k, v]) => [lastingKey(k), { k, v }]));
+  });
+  return [...new Map([...now, ...old])]
+    .filter(([lasting]) => !isSameData(old.get(lasting)?.v, now.get(lasting)?.v))
+    .map(([lasting, { k }]) => ({ k, v: old.get(lasting)?.v ?? null, ...placeOf(k, () => lasting) }));
 }
 
-function changedFiles(before: FileRef[], after: FileRef[]): FileRef[] {
-  const placeOf = ({ key, property = "src" }: FileRef) => JSON.stringify([key, property]);
-  const old = new Map(before.map((file) => [placeOf(file), file]));
-  const now = new Map(after.map((file) => [placeOf(file), file]));
-  return [...new Map([...old, ...now])]
+function changedFiles(before: ShownVersion, after: ShownVersion): Change["files"] {
+  const [old, now] = [before, after].map(({ files, lastingKey }) => {
+    return new Map(files.map((file) => [`${file.property ?? "src"} ${lastingKey(file.key)}`, file]));
+  });
+  return [...new Map([...now, ...old])]
     .filter(([place]) => old.get(place)?.fileId !== now.get(place)?.fileId)
-    .map(([place, { key, property }]) => ({ key, property, fileId: old.get(place)?.fileId ?? "" }));
+    .map(([place, { key, property }]) => ({
+      ...{ key, property, fileId: old.get(place)?.fileId ?? "" },
+      ...placeOf(key, () => place.slice(place.indexOf(" ") + 1)),
+    }));
+}
+
+function placeOf(key: string, lastingKey: ShownVersion["lastingKey"]): Lasting {
+  const lasting = lastingKey(key).replace(/\.#(?=\d+\.)/g, "."); // a row that is called after its place
+  return lasting === key ? {} : { lasting };
 }

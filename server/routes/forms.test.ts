@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { wait } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -61,6 +62,24 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
   ]);
   const first = await admin.get(`form/${formId}?versionTimestamp=${history[0].timestamp}`);
   expect(first.json).toMatchObject({ data: [{ k: "order", v: "FO-1" }], editable: false });
+});
+
+test("the history names the row that was removed, not those that have moved up", async () => {
+  const { inspector } = examples;
+  const findings = ["Sleeve", "Hem", "Cuff"].map((v, row) => ({ k: `findings.${row}.spot`, v }));
+  const path = `form/${(await create(inspector, { data: findings })).json.formId}`;
+  const edit = async (change: (copy: EditedCopy<Copy>) => void) => {
+    const { json } = await inspector.get(`${path}?applyLock=true`);
+    change(new EditedCopy<Copy>(json));
+    await inspector.put(path, json);
+  };
+  await edit((copy) => copy.removeRow("findings.", 0));
+  await edit((copy) => copy.set("findings.1.spot", "Collar"));
+  const [, removed, changed] = (await inspector.get(`${path}/history`)).json;
+  expect([removed.data, changed.data]).toEqual([
+    [{ k: "findings.0.spot", v: "Sleeve" }],
+    [{ k: "findings.1.spot", v: "Cuff", lasting: "findings.2.spot" }],
+  ]);
 });
 
 test("who has lost the lock still brings what nobody else has changed", async () => {

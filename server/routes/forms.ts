@@ -1,7 +1,8 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { countedKeys } from "../../src/base/calculation/withRowsCounted.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
-import { packRowNames } from "../../src/base/entries/rowNames.ts";
+import { lastingKeys, packRowNames } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -126,7 +127,8 @@ export function formRoutes(app: Api, { store }: Server): void {
     });
     const template = store.templates.get(form.content.templateId);
     const restriction = access.restrictionOf(form);
-    const { keyMap = [], pages } = template ?? {};
+    const { keyMap = [], pages, repeaters } = template ?? {};
+    const isCounted = countedKeys({ pages });
     const read = readableValues({ keyMap, pages });
     const convert = withConvertedChoices(keyMap);
     const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
@@ -135,7 +137,14 @@ export function formRoutes(app: Api, { store }: Server): void {
       (content) => {
         const { data, files } = restriction.readable(content);
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
-        return { tags, values: read(firstByKey(convert(data))), files };
+        // Rows are numbered anew when one before them goes.
+        const entered = convert(data).filter(({ k }) => !isCounted.has(removeKeyIndices(k)));
+        return {
+          tags,
+          values: read(firstByKey(entered)),
+          files,
+          lastingKey: lastingKeys(content, { repeaters }),
+        };
       },
       (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,

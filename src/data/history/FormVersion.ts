@@ -3,6 +3,11 @@ import { flag, list, map, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { FileRef } from "../files/FileRef";
 
+/** In a row, the place's name for all versions: rows come and go, and their numbers change. */
+interface Lasting {
+  lasting?: string;
+}
+
 /** What a document held before one of its changes. */
 export class FormVersion extends record({
   /** Who made the change. */
@@ -13,6 +18,6 @@ export class FormVersion extends record({
   /** By name: true for tags that the change took away, false for those that it set. */
   tags: map<boolean>(),
   /** The former values. */
-  data: list<DataEntry>(),
-  files: list<FileRef>(),
+  data: list<DataEntry & Lasting>(),
+  files: list<FileRef & Lasting>(),
 }) {}

@@ -13,7 +13,7 @@ export interface Change {
 /** What changed with a version. `versions` are all of the document, the oldest first and the present state last. */
 export function changesOf(version: FormVersion, versions: readonly FormVersion[]): Change[] {
   const later = versions.slice(versions.indexOf(version) + 1);
-  const laterValues = firstOf(later.flatMap(({ data }) => data.map(({ k, v }) => [k, v])));
+  const laterValues = firstOf(later.flatMap(({ data }) => data.map(({ k, v, lasting = k }) => [lasting, v])));
   const laterFiles = firstOf(
     later.flatMap(({ files }) => files.map((file) => [placeOf(file), labelOf(file)])),
   );
@@ -23,7 +23,7 @@ export function changesOf(version: FormVersion, versions: readonly FormVersion[]
       before: wasSet ? tag : undefined,
       after: wasSet ? undefined : tag,
     })),
-    ...version.data.map(({ k, v }) => ({ key: k, before: v, after: laterValues.get(k) })),
+    ...version.data.map(({ k, v, lasting = k }) => ({ key: k, before: v, after: laterValues.get(lasting) })),
     ...version.files.map((file) => ({
       key: file.key,
       before: labelOf(file),
@@ -38,8 +38,8 @@ function firstOf(entries: readonly (readonly unknown[])[]): ReadonlyMap<unknown,
   return new Map([...entries].reverse().map(([key, value]) => [key, value]));
 }
 
-function placeOf({ key, property }: FileRef): string {
-  return `${key} ${property ?? "src"}`;
+function placeOf({ key, property, lasting = key }: FormVersion["files"][number]): string {
+  return `${lasting} ${property ?? "src"}`;
 }
 
 /** "JPEG File" */
