@@ -10,6 +10,7 @@ import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import { hidingTags } from "../store/restrictionFor.ts";
+import { tagsOn } from "../store/tagsOn.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags, maySet, removableTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
@@ -96,7 +97,7 @@ export class FormWriter {
       arrivals: withArrival(beside.arrivals, arrival, lastChange),
     };
     this.access.mustCreate(form);
-    this.#tellWatchers(form, "Created");
+    this.#tellAll(form, "Created");
     return this.#store(form);
   }
 
@@ -129,7 +130,7 @@ export class FormWriter {
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
     const lastChange = this.#nextTime(form.formId);
-    this.#tellWatchers({ ...form, content: { ...content, tags: kept } }, "Changed");
+    this.#tellAll({ ...form, content: { ...content, tags: kept } }, "Changed");
     const changed: Form = {
       ...form,
       ...givenBack(form, caller.userId, device),
@@ -151,7 +152,7 @@ export class FormWriter {
     const isCleared = this.#clearsOnEdit(form);
     const tags = content.tags.filter((tagId) => isSame || !isCleared(tagId));
     const changed = { ...form, content: copyWith(content, { tags }), attachments };
-    if (!isSame) this.#tellWatchers(changed, "Changed");
+    if (!isSame) this.#tellAll(changed, "Changed");
     return this.#store(changed, form, editorId);
   }
 
@@ -160,6 +161,13 @@ export class FormWriter {
     const before = form.content.tags;
     if (tags.length === before.length && tags.every((tagId) => before.includes(tagId))) return form;
     const content = copyWith(form.content, { tags });
+    const added = tags.filter((tagId) => !before.includes(tagId));
+    const removed = before.filter((tagId) => !tags.includes(tagId));
+    this.#tellWatchers(form, ({ tenantId }) => {
+      const seen = tagsOn(this.access.store, form, tenantId, added.length ? added : removed);
+      const names = seen.map(({ name }) => name).join(", ");
+      return names && (added.length ? `Tagged "${names}"` : `Tag "${names}" removed`);
+    });
     return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form);
   }
 
@@ -177,6 +185,7 @@ export class FormWriter {
         423,
         "You are editing a document that this would replace. Submit or discard it first.",
       );
+    if (!successorId) this.#tellWatchers(form, () => "Deleted");
     leaveTasks(store, formId);
     for (const { relationshipId } of store.descents.by("form", formId)) {
       store.descents.remove(relationshipId);
@@ -238,15 +247,21 @@ export class FormWriter {
     return store.forms.put(form, before);
   }
 
-  #tellWatchers(form: Form, news: string): void {
+  /** Notifies those who watch a document. @param newsFor says nothing to whoever mustn't know */
+  #tellWatchers(form: Form, newsFor: (watcher: Watcher) => string): void {
+    const { store, caller } = this.access;
+    for (const userId of form.watchers.filter((userId) => userId !== caller.userId)) {
+      const tenantId = companyWhere(store, userId, "view", form);
+      const news = tenantId && newsFor({ userId, tenantId });
+      if (news) notify(store, { userId, tenantId }, form, `${news} by ${caller.user.name}`);
+    }
+  }
+
+  /** The same, and those who have a rule that the document meets. */
+  #tellAll(form: Form, news: string): void {
+    this.#tellWatchers(form, () => news);
     const { store, caller } = this.access;
     const tell = (watcher: Watcher) => notify(store, watcher, form, `${news} by ${caller.user.name}`);
-    const others = form.watchers.filter((userId) => userId !== caller.userId);
-    for (const userId of others) {
-      const tenantId = companyWhere(store, userId, "view", form);
-      if (tenantId) tell({ userId, tenantId });
-    }
-
     const told = new Set([caller.userId, ...form.watchers]);
     const { formId, content } = form;
     const isLong = content.data.length > MOST_VALUES;

@@ -150,6 +150,23 @@ test("watchers hear of changes until they dismiss them", async () => {
   expect(since).toMatchObject([{ notificationId: notice.notificationId, deleted: true }]);
 });
 
+test("watchers hear what a document was tagged, and that it was deleted", async () => {
+  const { admin, inspector } = examples;
+  const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const { formId } = (await admin.post("form/", { templateId, title: "Judged" })).json;
+  await inspector.put(`form/${formId}/watch/`);
+  const { tagId } = (await admin.post("tag/", { name: "Doubtful" })).json;
+  await admin.put(`form/${formId}/tag/${tagId}`);
+  await admin.delete(`form/${formId}/tag/${tagId}`);
+  await admin.delete(`form/${formId}`);
+  const told = (await inspector.get("notification/")).json.map(({ text }: { text: string }) => text);
+  expect(told.filter((text: string) => text.startsWith("Judged")).sort()).toEqual([
+    "Judged<br>Deleted by Ingrid Solberg",
+    'Judged<br>Tag "Doubtful" removed by Ingrid Solberg',
+    'Judged<br>Tagged "Doubtful" by Ingrid Solberg',
+  ]);
+});
+
 test("devices hear of what changes after the server's clock was set back", async () => {
   const { admin, inspector } = examples;
   const list = (await admin.post("list/", { name: "Timed" })).json;
