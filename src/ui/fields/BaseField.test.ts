@@ -154,6 +154,16 @@ test("goes back to what was loaded, or to what it was created with", () => {
   expect(field.value).toBe("A");
 });
 
+test("what a pattern refuses is told with the example that the empty field shows, if that is one", () => {
+  const told = ["AB-123", "Order number"].map((emptyText) =>
+    textField({ regex: "^[A-Z]{2}-\\d+$", emptyText, value: "4711" }).getErrors(),
+  );
+  expect(told).toEqual([
+    ["The text doesn't have the expected form.\nAn example: AB-123"],
+    ["The text doesn't have the expected form."],
+  ]);
+});
+
 test.each([
   [{ regex: "^[0-9A-Z]{5,8}$" }, "AB12", false],
   [{ regex: "^[0-9A-Z]{5,8}$" }, "AB123", true],

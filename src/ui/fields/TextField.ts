@@ -115,7 +115,9 @@ export class TextField extends settings(textSettings, BaseField) {
   #patternError(text: string): string | undefined {
     const matches = this.regex && testOf(this.regex);
     if (!matches || matches(text)) return undefined;
-    return this.regexText ?? WRONG_FORM;
+    const { emptyText, regexText } = this;
+    const isExample = emptyText && matches(emptyText);
+    return regexText ?? (isExample ? `${WRONG_FORM}\nAn example: ${emptyText}` : WRONG_FORM);
   }
 
   #typeError(text: string): string | undefined {
