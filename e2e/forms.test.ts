@@ -32,6 +32,32 @@ test("a template is filled in page by page: totals, rules and rows follow", asyn
   await page.getByLabel("Reason").waitFor();
 });
 
+test("who goes through a form by keyboard in French begins in its first field, and stores what they mean", async () => {
+  const device = await vexo.browser.newContext({ baseURL: vexo.address, locale: "fr-FR" });
+  const page = await signIn(device);
+  await newInspection(page);
+  const isFocused = (label: string) =>
+    expect
+      .poll(() => page.getByLabel(label, { exact: true }).evaluate((field) => field.matches(":focus")))
+      .toBe(true);
+  await isFocused("Order No.");
+  await page.keyboard.type("FO-20003");
+  await page.getByLabel("Date", { exact: true }).fill("05/01/2026");
+  await page.keyboard.press("Tab");
+  await isFocused("Start");
+  await page.keyboard.press("Tab");
+  const shown = ["Order No.", "Date", "Start"].map((label) =>
+    page.getByLabel(label, { exact: true }).inputValue(),
+  );
+  expect(await Promise.all(shown)).toEqual(["FO-20003", "05 Jan 2026", ""]);
+
+  await turnTo(page, "Result");
+  await page.getByRole("radio", { name: "Accepted" }).focus();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Tab");
+  await isFocused("Reason");
+});
+
 test("a sentence that was cut off by a closed tab is there again, and can be sent once the line is back", async () => {
   const device = await vexo.newDevice();
   const page = await signIn(device);

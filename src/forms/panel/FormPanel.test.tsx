@@ -147,6 +147,29 @@ test("the keyboard stays in the navigation where there is no further page to tur
   await expect.element(browser.getByRole("button", { name: "Two" })).toHaveFocus();
 });
 
+test("the first field has the focus when a page opens, and isn't missed by who goes elsewhere", async () => {
+  const order = { xtype: "textfield", key: "order", fieldLabel: "Order", allowBlank: false };
+  const verdict = {
+    xtype: "radiogroup",
+    key: "verdict",
+    items: [{ xtype: "radio", key: "ok", boxLabel: "Good" }],
+  };
+  await open({}, {}, [
+    pageOf("One", { ...name, readOnly: true, key: "by" }, order, name),
+    pageOf("Two", verdict, { ...name, key: "other" }),
+  ]);
+  const first = browser.getByLabelText("Order");
+  await expect.element(first).toHaveFocus();
+  await browser.getByLabelText("Name").nth(1).click();
+  await expect.element(first).not.toHaveAttribute("aria-invalid");
+  await first.click();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(first).toHaveAttribute("aria-invalid");
+  // A key that scrolls the page would choose an answer.
+  await browser.getByRole("button", { name: "Next Page" }).click();
+  await expect.element(browser.getByLabelText("Good")).not.toHaveFocus();
+});
+
 test("pictures that are still to come mask the page, and not the buttons above it", async () => {
   const awaited = vi.spyOn(Page.prototype, "awaitsPictures", "get").mockReturnValue(true);
   const monitor = vi.spyOn(Page.prototype, "monitorLoading").mockResolvedValue();

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { classNames } from "../../ui/classNames";
 import { ComponentView } from "../../ui/components/ComponentView";
@@ -10,6 +10,7 @@ import { view } from "../../ui/screens";
 import { useWidth } from "../../ui/useWidth";
 import { Mask } from "../../ui/windows/Mask";
 import "../controls";
+import { focusFirstField } from "../controls/focusFirstField";
 import { tellTagger } from "../tags/tellTagger";
 import { NavigationBar } from "./NavigationBar";
 import { PanelController } from "./PanelController";
@@ -58,12 +59,19 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   );
 });
 
-const Pages = observer(({ panel }: { panel: PanelController }) => (
-  <Cards
-    active={panel.activePage?.id}
-    cards={panel.pages.children.map((page) => ({ id: page.id, content: <ComponentView component={page} /> }))}
-  />
-));
+const Pages = observer(({ panel }: { panel: PanelController }) => {
+  const { activePage, pages } = panel;
+  const { mode } = panel.inputs;
+  useEffect(() => {
+    if (activePage && mode === "enabled") void focusFirstField(activePage);
+  }, [activePage, mode]);
+  return (
+    <Cards
+      active={activePage?.id}
+      cards={pages.children.map((page) => ({ id: page.id, content: <ComponentView component={page} /> }))}
+    />
+  );
+});
 
 /** What is known of the document beside its content: its tags. */
 const Properties = observer(({ panel }: { panel: PanelController }) => {

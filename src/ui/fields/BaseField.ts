@@ -4,6 +4,7 @@ import { isEmpty } from "../../base/values/isEmpty";
 import { Component, type ComponentEvents, optional, type Settings, settings } from "../Component";
 import type { ConditionalRules } from "../components/ConditionalRules";
 import { glyphOf } from "../icons";
+import { windowStack } from "../windows/WindowStack";
 import type { FieldButton } from "./FieldButton";
 
 /** Where a field says what is wrong with it: in a tip, under itself, or nowhere. */
@@ -88,6 +89,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   #typedOver: { text: string; value: unknown } | undefined;
   /** The value was entered, and not only proposed or loaded. */
   #isEntered = false;
+  #isOffered = false;
 
   override init(): void {
     const given = this.value;
@@ -207,7 +209,9 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.finishTyping();
     this.hasFocus = false;
     this.#settle();
-    if (this.validateOnFocusLeave) this.validate();
+    const isPassed = !this.#isOffered || this.isEdited;
+    this.#isOffered = false;
+    if (this.validateOnFocusLeave && isPassed) this.validate();
     this.fire("blur");
   }
 
@@ -220,6 +224,13 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   focus(): void {
     this.inputElement?.focus();
+  }
+
+  /** Gives the field the focus before anybody has asked for it: who goes elsewhere hasn't left it empty. */
+  offerFocus(): void {
+    if (this.hasFocus || !this.inputElement) return;
+    this.#isOffered = true;
+    windowStack.focus(this.inputElement);
   }
 
   get inputElement(): HTMLInputElement | HTMLTextAreaElement | undefined {

@@ -6,6 +6,7 @@ import { boxStyle } from "../../../ui/components/boxStyle";
 import { ComponentView, drawComponents } from "../../../ui/components/ComponentView";
 import { Tabs } from "../../../ui/layouts/Tabs";
 import { bodyStyle } from "../boxes/boxViews";
+import { focusFirstField } from "../focusFirstField";
 import type { Page } from "../pages/Page";
 import { DynamicPages } from "./DynamicPages";
 import "./rows.css";
@@ -50,4 +51,5 @@ const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
 function addPage(pages: DynamicPages): void {
   flushSync(() => pages.addPage());
   pages.element?.querySelector("[role=tab][aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+  if (pages.activePage) void focusFirstField(pages.activePage);
 }

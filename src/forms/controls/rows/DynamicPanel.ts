@@ -4,6 +4,7 @@ import { readLayout } from "../../../ui/components/layout/readLayout";
 import { titleSettings } from "../boxes/Panel";
 import type { ActionButton } from "../buttons/ActionButton";
 import { PhotoButton } from "../buttons/PhotoButton";
+import { focusFirstField } from "../focusFirstField";
 import { type Direction, stepOf } from "./moveArrows";
 import { Repeatable, type RepeatableEvents } from "./Repeatable";
 
@@ -104,7 +105,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     if (button instanceof PhotoButton) this.#relayPhotos(button);
     else if (action === "move" || action === "remove")
       button.on("click", () => this.toggle(action), this.ended);
-    else button.on("click", () => void this.addChild(), this.ended);
+    else button.on("click", () => this.addRow(), this.ended);
     this.#updateButton(button);
   }
 
@@ -116,6 +117,13 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   /** Whether an element belongs to the panel, or to a button for its rows. */
   holds(element: Element): boolean {
     return [this, ...this.#buttons].some((part) => part.element?.contains(element));
+  }
+
+  /** The user adds a row, and goes on there. */
+  addRow(): void {
+    const row = this.addChild();
+    row?.bringOut();
+    if (row) void focusFirstField(row);
   }
 
   override addChild(position?: number): Component | undefined {

@@ -66,7 +66,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
         glyph="plus"
         label="Add"
         disabled={mode !== undefined}
-        onClick={() => panel.addChild()}
+        onClick={() => panel.addRow()}
       />
       {toggle("remove", "minus", "Remove")}
       {toggle("move", "sort", "Move")}

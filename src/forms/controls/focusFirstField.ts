@@ -1,0 +1,26 @@
+import { wait } from "../../base/dates/clock";
+import type { Component } from "../../ui/Component";
+import { componentAt } from "../../ui/components/componentAt";
+import { isMobile } from "../../ui/fields/device";
+import { TextField } from "../../ui/fields/TextField";
+
+const ENTRIES = "input:enabled:not([type=file]), textarea:enabled, [role=grid]";
+
+/**
+ * Whoever opens or adds a part of a form goes on in its first field, without a click. On phones, the keyboard would cover half
+ * of the page. Where something else than a text comes first, keys that scroll the page would answer it.
+ */
+export async function focusFirstField(part: Component): Promise<void> {
+  if (isMobile) return;
+  await wait(0); // until it is drawn
+  if (isTyping()) return;
+  const entries = part.element?.querySelectorAll(ENTRIES) ?? [];
+  const first = Array.from(entries, (entry) => componentAt(part, entry)).find((each) => !each?.isReadOnly);
+  if (first instanceof TextField) first.offerFocus();
+}
+
+/** The user is typing elsewhere, such as in a chat. */
+function isTyping(): boolean {
+  const focused = document.activeElement;
+  return focused?.matches("input, textarea, [contenteditable]") === true && !focused.closest("[inert]");
+}
