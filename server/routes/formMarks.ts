@@ -1,4 +1,5 @@
 import { Refusal } from "../base/Refusal.ts";
+import { asks, text } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
@@ -13,16 +14,18 @@ import { knownGroups } from "../session/groupsOf.ts";
 import { tagsOn } from "../store/tagsOn.ts";
 import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
 
+/** The document as whoever tags it has it on the screen: its version, and the ids of its tags. */
+const seenBefore = { lastChange: text, tags: text };
+
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */
 export function formMarkRoutes(app: Api, { store }: Server): void {
-  app.put("/form/:formId/tag/:tagId", async (request) => {
+  app.put("/form/:formId/tag/:tagId", asks(seenBefore), async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
-    const tagged = writer.setTags(
-      form,
-      withTag(removableTags(store, request.caller), form.content.tags, tag),
-    );
+    const tags = withTag(removableTags(store, request.caller), form.content.tags, tag);
+    mustBeSeen(form, tag, tags, request.query);
+    const tagged = writer.setTags(form, tags);
     return answerFor(catchUp(writer, tagged), access);
   });
 
@@ -65,6 +68,20 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     store.forms.change(form, { groupIds: withMember(form.groupIds, groupId, isIn) });
     return {};
   }
+}
+
+/** Whoever approves a document, or turns a decision over, means what they have seen. */
+function mustBeSeen(
+  { content }: Form,
+  { tagId, lockForm }: Tag,
+  tags: string[],
+  { lastChange, tags: seenTags = "" }: { lastChange?: string; tags?: string },
+): void {
+  if (!lastChange || content.tags.includes(tagId)) return;
+  const replaced = content.tags.filter((id) => !tags.includes(id));
+  const isOutdated = lastChange !== content.lastChange && (lockForm || replaced.length > 0);
+  if (isOutdated || !replaced.every((id) => seenTags.split(",").includes(id)))
+    throw new Refusal(409, "This document has changed since you opened it. Look at it again, then decide.");
 }
 
 function withMember(list: string[], member: string, isIn: boolean): string[] {

@@ -474,6 +474,29 @@ test("a family of documents is shown from its eldest, also when it runs in a cir
   expect((await admin.get(`form/${parent.formId}/tree`)).json).toMatchObject(family);
 });
 
+test("nobody decides on what they haven't seen", async () => {
+  const { admin, inspector } = examples;
+  const path = `form/${(await create(inspector)).json.formId}`;
+  const [approved, rejected, urgent] = await Promise.all(
+    ["Approved", "Rejected", "Urgent"].map(async (name) => {
+      const group = name === "Urgent" ? undefined : "Verdict";
+      return (await admin.post("tag/", { name: `${name} here`, group, lockForm: name === "Approved" })).json;
+    }),
+  );
+  const tag = async (
+    { tagId }: { tagId: string },
+    { lastChange, tags }: { lastChange: string; tags: string[] },
+  ) => (await admin.put(`${path}/tag/${tagId}?lastChange=${lastChange}&tags=${tags}`)).status;
+  const seen = async () => (await admin.get(path)).json;
+  const first = await seen();
+  await inspector.put(path, { ...(await inspector.get(`${path}?applyLock=true`)).json, title: "Corrected" });
+  expect([await tag(approved, first), await tag(urgent, first)], "changed since").toEqual([409, 200]);
+  const second = await seen();
+  expect(await tag(rejected, second)).toBe(200);
+  expect(await tag(approved, second), "rejected since").toBe(409);
+  expect(await tag(approved, await seen())).toBe(200);
+});
+
 test("a copy whose answer was lost comes again with what was typed since; any other is a conflict", async () => {
   const { admin, inspector } = examples;
   const saying = (v: string) => ({ data: [{ k: "order", v }] });

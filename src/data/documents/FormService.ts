@@ -84,16 +84,20 @@ export const FormService = {
     });
   },
 
-  /** Sets or removes a tag; returns all that the document has then, and whether they let the user edit it. */
+  /**
+   * Sets or removes a tag; returns all that the document has then, and whether they let the user edit it. What decides on a
+   * document is refused where that has changed since it came to the device.
+   */
   async tag(
-    { formId }: Identified,
+    { formId, lastChange, tags }: AbstractForm,
     tagId: string,
     add: boolean,
     isHeldBack?: () => boolean,
   ): Promise<{ tagIds: string[]; editable?: boolean }> {
     await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), isHeldBack };
-    return add ? Request.put(options) : Request.delete(options);
+    if (!add) return Request.delete(options);
+    return Request.put({ ...options, params: { lastChange, tags: tags.join() } });
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {

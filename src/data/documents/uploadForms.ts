@@ -116,12 +116,13 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
  */
 function showAsSent(form: Form, answer: FormIO): void {
   const { id, ...content } = form.toStored();
-  const { title, lockedBy, tags, tagInfo, thumbnail, location, partners, sync } = answer;
+  const { title, lastChange, lockedBy, tags, tagInfo, thumbnail, location, partners, sync } = answer;
   const { chatChannels, formGroupIds, hasTaskEvents, attachments } = answer;
   for (const listed of listedAs(form.formId))
     listed.load({
       ...content,
       title,
+      lastChange,
       lockedBy: lockedBy ?? null,
       tags,
       tagInfo,

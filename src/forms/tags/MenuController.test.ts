@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { RequestError } from "../../base/transfer/http";
+import { type Answer, RequestError } from "../../base/transfer/http";
 import { Account } from "../../core/session/Account";
 import { CurrentUser } from "../../core/session/CurrentUser";
 import { Form } from "../../data/documents/Form";
@@ -67,6 +67,18 @@ test("a tag that some documents have goes to the others, and the server says wha
       { ...old, u: { name: "Urgent" }, new: { name: "new" } },
       false,
     ]);
+});
+
+test("who decides on a document that has changed since sees what it is by now", async () => {
+  const listed = new FormIO({ formId: "1", title: "Accepted", lastChange: "1" });
+  FormsRemote.add(listed);
+  tag.mockRejectedValue(new RequestError({ status: 409 } as Answer, { url: "" }));
+  vi.spyOn(FormService, "getView").mockResolvedValue(
+    new Form({ formId: "1", title: "Rejected", lastChange: "2" }),
+  );
+  const { press } = await menuFor(listed);
+  await press("a");
+  expect([listed.title, listed.lastChange]).toEqual(["Rejected", "2"]);
 });
 
 test("on this device a document keeps one tag of a group, and counts as changed", async () => {

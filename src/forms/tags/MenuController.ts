@@ -2,6 +2,7 @@ import { computed, observable, runInAction } from "mobx";
 import { compareTexts } from "../../base/text/compareTexts";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
+import { app } from "../../core/app";
 import { withProgress } from "../../core/requests/withProgress";
 import { Account } from "../../core/session/Account";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
@@ -14,6 +15,7 @@ import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import type { Tag } from "../../data/tags/Tag";
 import { TagService } from "../../data/tags/TagService";
 import { UI } from "../../ui/UI";
+import { formController } from "../runtime/FormController";
 
 /** Makes the change of one document, once all documents can be changed. */
 type Step = () => void;
@@ -101,6 +103,7 @@ export class MenuController {
       return () => this.#updateFromServer(form, tagIds, editable);
     } catch (error) {
       if (!error) return undefined; // cancelled
+      if (error instanceof RequestError && error.status === 409) await showPresent(form);
       if (error instanceof RequestError) return false;
       throw error;
     }
@@ -130,6 +133,14 @@ export class MenuController {
     takeOver(form, values);
     for (const listed of listedAs(form.formId)) listed.load(values);
   }
+}
+
+/** What a document is by now, where its reader has an earlier state of it. */
+async function showPresent(form: AbstractForm): Promise<void> {
+  const present = await FormService.getView(form.formId ?? "");
+  if (formController.form === form) app.fire("openform", present);
+  const { lastChange, title, tags, tagInfo, editable } = present;
+  for (const listed of listedAs(form.formId)) listed.load({ lastChange, title, tags, tagInfo, editable });
 }
 
 /** The reports of single failures replace each other, and say nothing of how many there were. */
