@@ -29,7 +29,7 @@ export function mustNameFields(store: Store, caller: Caller, filtered: Filtered,
     400,
     keys
       ? `"${unknown}" is a field's name. Filters need its key, which is ${keys}.`
-      : `No template has a field with the key "${unknown}".`,
+      : `${templateIds.length ? "None of the chosen templates" : "No template"} has a field with the key "${unknown}".`,
   );
 }
 
