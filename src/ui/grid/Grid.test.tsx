@@ -134,6 +134,17 @@ test("readings are typed down a column: each into its cell, also after one that 
   expect([amounts(), grid.editing.openTexts]).toEqual([[11, 12, 13, 14, 15], []]);
 });
 
+test("the chosen cell gets all that is typed, also when it was scrolled away", async () => {
+  const grid = itemGrid(1000, { isFilledIn: true });
+  show(grid);
+  await page.getByText("Item 0", { exact: true }).click();
+  await userEvent.keyboard("{Escape}");
+  grid.view?.scrollToRow(900);
+  await expect.element(page.getByText("Item 900")).toBeInViewport();
+  await userEvent.keyboard("First{Enter}");
+  expect(grid.rows.records[0].name).toBe("First");
+});
+
 test("Shift and Enter begin a line in a cell, Enter ends it", async () => {
   const grid = itemGrid(2, { isFilledIn: true });
   grid.setColumns([textColumn<Item>({ dataIndex: "name", cellWrap: true, editor: {} })]);

@@ -278,6 +278,7 @@ export class CellEditing<R extends Entity> {
     const field = this.fieldFor(record, column);
     if (!field) return false;
     this.grid.selection.selectCell?.(record, column);
+    this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
       const releaseRow = this.grid.rows.hold(record);
@@ -298,7 +299,6 @@ export class CellEditing<R extends Entity> {
       this.grid.marks.set(record, column, { refused: undefined });
       field.retype(refused.text);
     }
-    this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
     // The browser would leave a part of the editor beneath frozen columns.
     this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
     return true;

@@ -98,6 +98,10 @@ function useView<R extends Entity>(
       scrollToRow: (index, align = "auto", animated = false) => {
         const glides = animated && !matchMedia("(prefers-reduced-motion: reduce)").matches;
         virtualizer.scrollToIndex(index, { align, behavior: glides ? "smooth" : "auto" });
+        // The browser reports it a moment later. Drawn only then, the row would miss the first key that is typed.
+        const isDrawn = virtualizer.getVirtualItems().some((item) => item.index === index);
+        if (!glides && !isDrawn)
+          virtualizer.scrollElement?.dispatchEvent(new Event("scroll", { bubbles: true }));
       },
       scrollToColumn: (place) => root.current && scrollToColumn(grid, root.current, place),
       scrollToOffset: (top) => virtualizer.scrollToOffset(top),
