@@ -14,9 +14,12 @@ export async function focusFirstField(part: Component): Promise<void> {
   if (isMobile) return;
   await wait(0); // until it is drawn
   if (isTyping()) return;
-  const entries = part.element?.querySelectorAll(ENTRIES) ?? [];
-  const first = Array.from(entries, (entry) => componentAt(part, entry)).find((each) => !each?.isReadOnly);
-  if (first instanceof TextField) first.offerFocus();
+  for (const entry of part.element?.querySelectorAll(ENTRIES) ?? []) {
+    const field = componentAt(part, entry);
+    if (field?.isReadOnly) continue;
+    if (field instanceof TextField) field.offerFocus();
+    return;
+  }
 }
 
 /** The user is typing elsewhere, such as in a chat. */
