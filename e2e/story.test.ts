@@ -161,10 +161,22 @@ async function followInvitation(): Promise<Page> {
   await page.getByRole("checkbox", { name: "I agree" }).check();
   await button(page, "Submit").tap();
   await enterCredentials(page, NEW_USER);
-  await page.waitForFunction(
-    () => navigator.serviceWorker.controller && localStorage["vexo-state-synced-session"]?.includes("["),
-  );
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await expect.poll(() => page.evaluate(readLists), { timeout: 60_000 }).toContain("Mekong Cargo");
   return page;
+}
+
+/** Runs in the page: all that the device has kept of lists. */
+async function readLists(): Promise<string> {
+  const answerOf = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve, reject) => {
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+  const database = await answerOf(indexedDB.open("vexo1"));
+  const lists = await answerOf(database.transaction("Lists").objectStore("Lists").getAll());
+  database.close();
+  return JSON.stringify(lists);
 }
 
 async function fillInOffline(page: Page): Promise<void> {
