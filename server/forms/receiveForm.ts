@@ -346,7 +346,8 @@ function withPresentResults(
   const renewed = templateChange ? formulasChangedSince(template, templateChange) : [];
   const targets = [...renewed, ...resultsOf([...renewed, ...attached], template)];
   if (!targets.length) return content;
-  const document = { ...contentOf(content), attachments };
+  // Without the ids of new attachments: each attempt gives them others, and the thread would be asked for ever.
+  const document = contentOf({ ...content, attachments });
   const [worked] = workOut(access, template, { documents: [document], targets });
   return { ...content, ...worked };
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { wait } from "../../src/base/dates/clock.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { attach } from "../testing/attach.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -335,7 +336,8 @@ test("who edits a document by an older template brings no results of former form
   const storedAfter = async (path: string, templateChange: string, method: "POST" | "PUT" = "POST") => {
     const taken =
       method === "PUT" ? (await admin.get(`${path}/?applyLock=true`)).json : { begunWith: lastChange };
-    const body = { ...taken, templateId, title: "15 €", data, templateChange };
+    const attachments = (await attach(admin, "form/m1x2-bill/attach/?phantom=true", ["bill.svg"])).json;
+    const body = { ...taken, templateId, title: "15 €", data, templateChange, attachments };
     const { formId } = (await admin.send(method, path, body)).json;
     const stored = (await admin.get(`form/${formId}`)).json;
     const values = Object.fromEntries(stored.data.map(({ k, v }: DataEntry) => [k, v]));

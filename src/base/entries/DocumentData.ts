@@ -12,10 +12,9 @@ export interface DocumentContent extends BegunDocument, CalculatedDocument {
 }
 
 /** What a document holds, without all else that is known of it. */
-export function contentOf<Document extends DocumentContent>(
-  document: Document,
-): Pick<Document, keyof DocumentContent> {
-  const { data, files, attachments, begunWith, proposedNames, calculated, rowNames } = document;
+export function contentOf(document: DocumentContent): DocumentContent {
+  const { data, files, begunWith, proposedNames, calculated, rowNames } = document;
+  const attachments = document.attachments?.map(({ keys, deletedAt }) => ({ keys, deletedAt }));
   return { data, files, attachments, begunWith, proposedNames, calculated, rowNames };
 }
 
