@@ -11,7 +11,19 @@ type Hand = (target: Locator, options?: { position: { x: number; y: number } }) 
 /** Enters something in a control, or takes it back. */
 type Choice = (control: Locator, hand: Hand) => Promise<void>;
 
-const keyboard: Hand = (target) => target.locator("input").focus();
+const keyboard: Hand = async (target) => {
+  const page = target.page();
+  if (!(await target.evaluate((element) => element.closest("[role=grid]")))) {
+    await target
+      .locator("input")
+      .or(target.and(page.locator("input")))
+      .focus();
+    return;
+  }
+  await target.locator("xpath=ancestor::*[@role='grid']").focus();
+  const isChosen = target.and(page.locator(".focused, .focused *"));
+  while (!(await isChosen.count())) await page.keyboard.press("ArrowRight");
+};
 const hands: Readonly<Record<string, Hand>> = {
   mouse: (target, options) => target.click(options),
   finger: (target, options) => target.tap(options),
@@ -21,20 +33,18 @@ const hands: Readonly<Record<string, Hand>> = {
 const types =
   (text: string): Choice =>
   async (control, hand) => {
+    const { keyboard: keys } = control.page();
     await hand(control);
-    await control.page().keyboard.press("Control+A");
-    await control.page().keyboard.type(text);
+    if (await control.locator("input").count()) await keys.press("Control+A");
+    await keys.type(text);
+    if (hand === keyboard) await keys.press("Enter");
   };
 
 const picks =
   (name: string): Choice =>
   async (control, hand) => {
+    if (hand === keyboard) return types(name)(control, hand);
     const page = control.page();
-    if (hand === keyboard) {
-      await types(name)(control, hand);
-      await page.keyboard.press("Enter");
-      return;
-    }
     const isOpen = await control.getByRole("combobox", { expanded: true }).count();
     const arrow = control.getByRole("button", { name: "Open" });
     if (!isOpen) await hand(arrow.or(control).last()); // a cell has none until it is pressed
@@ -44,8 +54,8 @@ const picks =
 const ticks =
   (role: "checkbox" | "radio", name: string | RegExp): Choice =>
   async (control, hand) => {
-    const box = control.getByRole(role, { name });
-    await (hand === keyboard ? box.press("Space") : hand(box));
+    await hand(control.getByRole(role, { name }));
+    if (hand === keyboard) await control.page().keyboard.press("Space");
   };
 
 const slidesTo =
@@ -93,6 +103,7 @@ afterAll(() => vexo.end());
 
 test.concurrent.for(Object.entries(hands))(
   "by %s, the last of several choices is what is shown and stored",
+  { timeout: 600_000 }, // hundreds of presses
   async ([name, hand], { expect }) => {
     const data = ["lines.0.hint", "boxes.0.empty"].map((k) => ({ k, v: "A row" }));
     const { json } = await admin.post("form/", { templateId, title: `By ${name}`, files: [], data });
@@ -105,6 +116,7 @@ test.concurrent.for(Object.entries(hands))(
     const page = await signIn(device);
     await openDocument(page, `By ${name}`);
     await press(page, "Edit");
+    await expect.poll(() => page.getByLabel("Name").first().isEditable()).toBe(true);
 
     const expected: Record<string, unknown> = {};
     const tryIn = async (control: Locator, [choice, other]: [Choice, Choice]) => {
@@ -129,7 +141,7 @@ test.concurrent.for(Object.entries(hands))(
       }
       expected[key] = stored;
       expected[`boxes.0.${key}`] = stored;
-      if (!column || hand === keyboard) continue;
+      if (!column) continue;
       await tryIn(cell(row, column), [choice, other]);
       expected[`lines.0.${column}`] = stored;
     }
