@@ -1,5 +1,5 @@
 import type { Locator } from "playwright-core";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { TestClient } from "../server/testing/TestClient.ts";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { control, field, fieldsIn, fieldsWithGrades, grades, page, table } from "./everyControl.ts";
@@ -101,10 +101,10 @@ beforeAll(async () => {
 });
 afterAll(() => vexo.end());
 
-test.concurrent.for(Object.entries(hands))(
+test.each(Object.entries(hands))(
   "by %s, the last of several choices is what is shown and stored",
-  { timeout: 600_000 }, // hundreds of presses
-  async ([name, hand], { expect }) => {
+  { timeout: 360_000 }, // hundreds of presses
+  async (name, hand) => {
     const data = ["lines.0.hint", "boxes.0.empty"].map((k) => ({ k, v: "A row" }));
     const { json } = await admin.post("form/", { templateId, title: `By ${name}`, files: [], data });
     const viewport = { width: 1280, height: 1600 };
