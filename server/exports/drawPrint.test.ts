@@ -61,6 +61,18 @@ test("a tab is printed as a gap", async () => {
   expect(text).toMatch(/XL +5/);
 });
 
+test("each part of a wide table says what its rows are about", async () => {
+  const sizes = Array.from({ length: 12 }, (_, at) => `S${at}`);
+  const blocks = [
+    { kind: "table", heads: ["#", "Point", ...sizes], rows: [["A", "Chest", ...sizes]], leading: 2 },
+  ] as const;
+  const pdf = await buffer(
+    await drawPrint({ title: "T", subtitle: "S", folder: "", blocks: blocks as never }),
+  );
+  const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
+  expect(text).toMatch(/A Chest S0 .* S8 # Point S9 S10 S11 A Chest S9 S10 S11/s);
+});
+
 /** The first picture of a print, empty if there is none. */
 async function pictureIn(print: Pick<Print, "folder" | "blocks">): Promise<Buffer> {
   const bytes = await buffer(await drawPrint({ title: "T", subtitle: "S", ...print }));

@@ -18,7 +18,7 @@ const fonts = { regular: fontFile("DejaVuSans"), bold: fontFile("DejaVuSans-Bold
 const MARGIN = 48;
 const LABEL_WIDTH = 170;
 const PADDING = 3;
-/** A wider table is printed in parts, each with the first column. */
+/** A wider table is printed in parts, each with the columns that say what its rows are about. */
 const MOST_COLUMNS = 11;
 /** A longer one is broken: to find where it can be wrapped takes time that grows with its square. */
 const longWord = /\S{60}(?=\S)/gu;
@@ -75,8 +75,8 @@ async function draw(pdf: Pdf, block: Exclude<Block, Heading>, folder: string): P
   if (block.kind === "code" && block.text.length <= LONGEST_CODE) return drawCode(pdf, block.text);
   if (block.kind === "table")
     return drawInParts(pdf, {
+      ...block,
       heads: block.heads.map(printable),
-      totals: block.totals,
       rows: block.rows.map((row) => row.map(printable)),
     });
   makeRoom(pdf, 12);
@@ -110,17 +110,18 @@ function labelHeightOf(pdf: Pdf, label: string): number {
     .heightOfString(label, { width: LABEL_WIDTH - 10 });
 }
 
-function drawInParts(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
+function drawInParts(pdf: Pdf, { heads, rows, totals, leading }: PrintedTable): void {
   const { length } = rows[0] ?? heads;
-  for (let first = 1; first === 1 || first < length; first += MOST_COLUMNS - 1) {
-    const partOf = (cells: string[]) => [cells[0], ...cells.slice(first, first + MOST_COLUMNS - 1)];
+  const room = MOST_COLUMNS - leading;
+  for (let first = leading; first === leading || first < length; first += room) {
+    const partOf = (cells: string[]) => [...cells.slice(0, leading), ...cells.slice(first, first + room)];
     const part = { heads: heads.length ? partOf(heads) : [], rows: rows.map(partOf) };
     drawTable(pdf, { ...part, totals: totals && partOf(totals) });
   }
 }
 
 /** The head is repeated on each page. A row that is higher than half a page is printed as a list of its values. */
-function drawTable(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
+function drawTable(pdf: Pdf, { heads, rows, totals }: Omit<PrintedTable, "leading">): void {
   pdf.font(fonts.regular).fontSize(8);
   const all = totals ? [...rows, totals] : rows;
   const widths = columnWidths(pdf, heads.length ? [heads, ...all] : all);

@@ -6,7 +6,7 @@ import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { ExcelTemplate } from "../records/Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
-import { fieldsOf, isFileField } from "./fieldsOf.ts";
+import { fieldsOf, headOf, isFileField } from "./fieldsOf.ts";
 import type { Sheet } from "./workbook.ts";
 
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
@@ -16,6 +16,7 @@ interface Line {
   form: ExportedForm;
   /** Empty for the document itself. */
   rowPath: string;
+  /** With those of the rows that it lies in: they say what was measured. */
   values: Map<string, unknown>;
 }
 
@@ -91,23 +92,32 @@ function linesOf(form: ExportedForm, fields: Fields, chosen: Fields): Line[] {
     const [rowPath] = ROW_PATH.exec(key) ?? [""];
     rows.set(rowPath, (rows.get(rowPath) ?? new Map()).set(removeKeyIndices(key), value));
   }
-  return Array.from(rows, ([rowPath, values]) => ({ form, rowPath, values })).sort((a, b) =>
+  const wholeRow = (rowPath: string) =>
+    new Map([...rowsAround(rowPath), rowPath].flatMap((path) => [...(rows.get(path) ?? [])]));
+  return Array.from(rows.keys(), (rowPath) => ({ form, rowPath, values: wholeRow(rowPath) })).sort((a, b) =>
     inNumberOrder(a.rowPath, b.rowPath),
   );
+}
+
+/** The paths of the rows that a row lies in, from the outermost on. */
+function rowsAround(rowPath: string): string[] {
+  const ends = Array.from(rowPath.matchAll(/\.\d+(?=\.)/g), ({ index, 0: part }) => index + part.length + 1);
+  return ends.slice(0, -1).map((end) => rowPath.slice(0, end));
 }
 
 const inNumberOrder = new Intl.Collator("en", { numeric: true }).compare;
 
 function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<string, KeyMapRow>): Sheet {
   const fields = [...all].filter(([key]) => lines.some(({ values }) => values.has(key)));
-  const names = fields.map(([key, { name }]) => name ?? key);
-  const isPart = lines[0].rowPath !== "";
+  const part = removeKeyIndices(lines[0].rowPath);
+  const isPart = part !== "";
+  const own = fields.find(([key]) => key.startsWith(part));
   const heads = ["Document Id", "Document", ...(isPart ? ["Row"] : [])];
   return {
-    name: isPart ? names[0].replace(/\.[^.]*$/, "") : templateName,
+    name: isPart && own ? headOf(own[1], true) : templateName,
     columns: [
       ...heads.map((text) => ({ text })),
-      ...fields.map(([, { type }], at) => ({ text: names[at], type })),
+      ...fields.map(([, field]) => ({ text: headOf(field), type: field.type })),
     ],
     rows: lines.map(({ form, rowPath, values }) => [
       form.form.formId,

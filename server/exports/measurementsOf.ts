@@ -60,6 +60,7 @@ export function measurementsOf(
     rows: texts,
     totals:
       sum && names.length > 0 ? [...layout.columns.map(([, , total = ""]) => total), ...sums] : undefined,
+    leading: layout.columns.length,
   };
 }
 

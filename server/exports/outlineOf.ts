@@ -34,6 +34,8 @@ export interface PrintedTable {
   rows: string[][];
   /** The last row, which sums up what is above it. */
   totals?: string[];
+  /** So many of the first columns say what a row is about. */
+  leading: number;
 }
 
 export interface PrintOptions {
@@ -199,6 +201,7 @@ class Outline {
         heads: component.hideHeaders ? [] : heads,
         rows: texts(),
         totals: totals.some(Boolean) ? totals : undefined,
+        leading: columns[0]?.column.xtype === "countercol" ? 2 : 1,
       },
       columns.length,
     );
@@ -211,7 +214,7 @@ class Outline {
       const cells = value ? cellsIn(value) : emptySheet(component);
       const [heads = [], ...rows] = cells;
       const width = cells.reduce((most, row) => Math.max(most, row.length), 0);
-      yield* this.#printed({ heads, rows }, width);
+      yield* this.#printed({ heads, rows, leading: 1 }, width);
       return;
     }
     yield* this.#printed(measurementsOf(this.reader.form, component, place, this.values));
@@ -219,7 +222,7 @@ class Outline {
 
   /** A table, as far as there is room for it. It says what is missing. */
   *#printed(
-    { heads, rows, totals }: Omit<PrintedTable, "rows"> & { rows: Iterable<string[]> },
+    { heads, rows, totals, leading }: Omit<PrintedTable, "rows"> & { rows: Iterable<string[]> },
     width = heads.length,
   ): Generator<Block> {
     const columns = Math.min(width, MOST_COLUMNS);
@@ -237,6 +240,7 @@ class Outline {
         heads: heads.length ? fill(heads) : [],
         rows: printed,
         totals: totals && fill(totals),
+        leading,
       };
     if (width > columns) yield { kind: "text", text: `Only ${columns} of ${width} columns are printed.` };
     if (isCut) yield { kind: "text", text: `Only the first ${printed.length} rows are printed.` };

@@ -101,6 +101,44 @@ test("a spreadsheet holds typed values and repeated parts, without what a restri
   expect(await readExcelFile(searched)).toEqual([{ sheet: "Offer", data: top }]);
 });
 
+test("what was measured stands beside its point and size, and fields without a name have their labels", async () => {
+  const pages = [
+    {
+      xtype: "page",
+      items: [
+        { xtype: "textfield", key: "f1", fieldLabel: "Order No." },
+        { xtype: "measurementtable", key: "f2", title: "Chart (No. 2)" },
+      ],
+    },
+  ];
+  const template = { name: "Sizes", pages, ...rebuildDataSchema({ pages }) };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const stored = {
+    f1: "A-1",
+    "f2.0.mp": "Chest",
+    "f2.0.sizes.0.name": "XL",
+    "f2.0.sizes.0.measurements.1._": 0.5,
+  };
+  const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
+  const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
+  const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }));
+  expect(sheets[0].data[0]).toEqual(["Document Id", "Document", "Order No."]);
+  expect(sheets.at(-1)).toEqual({
+    sheet: "Chart (No. 2).Sizes.Measurement",
+    data: [
+      [
+        "Document Id",
+        "Document",
+        "Row",
+        ...["MeasurementPoint", "Sizes.Name", "Sizes.Measurements.Value"].map(
+          (name) => `Chart (No. 2).${name}`,
+        ),
+      ],
+      [formId, "T", "1.1.2", "Chest", "XL", 0.5],
+    ],
+  });
+});
+
 test("results read in files as on the screen of who has ordered them", async () => {
   const items = [
     field("numberfield", "ratio"),

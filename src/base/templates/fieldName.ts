@@ -57,7 +57,8 @@ function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
   };
 }
 
-function titleOf(component: PageComponent): string {
+/** A component's own name, or else what the form shows beside it. */
+export function titleOf(component: PageComponent): string {
   return component.keyName || labelOf(component);
 }
 
