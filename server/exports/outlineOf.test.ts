@@ -29,7 +29,7 @@ function print(xtype: string, values: Record<string, unknown>, settings = {}, re
   const access = {
     caller: { tenant: {}, tenantId: "c" },
     store: { templates: { get: () => template }, lists: { get: () => points } },
-    shown: () => content,
+    forDevice: () => content,
     restrictionOf: () => undefined,
   } as unknown as FormAccess;
   return outlineOf(new ExportedForm(access, { content, attachments: [] } as unknown as Form));
