@@ -87,9 +87,13 @@ function changedEntries(before: ShownVersion, after: ShownVersion): Change["data
   const [old, now] = [before, after].map(({ values, lastingKey }) => {
     return new Map(Array.from(values, ([k, v]) => [lastingKey(k), { k, v }]));
   });
-  return [...new Map([...now, ...old])]
+  const changed = [...new Map([...now, ...old])]
     .filter(([lasting]) => !isSameData(old.get(lasting)?.v, now.get(lasting)?.v))
     .map(([lasting, { k }]) => ({ k, v: old.get(lasting)?.v ?? null, ...placeOf(k, () => lasting) }));
+  // A row that was entered again alike looks as before.
+  const looksAlike =
+    old.size === now.size && changed.every(({ k }) => isSameData(before.values.get(k), after.values.get(k)));
+  return looksAlike ? [] : changed;
 }
 
 function changedFiles(before: ShownVersion, after: ShownVersion): Change["files"] {
