@@ -58,7 +58,7 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("data of the last format are completed: users own the address of their password or their name, points have names, what designs hide stays, copies are listed, lists have their users apart", async () => {
+test("data of the last format are completed: users own the address of their password or their name, points have names, copies are listed, lists have their users apart", async () => {
   const { stop, dataFolder } = await startTestServer();
   await stop();
   const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
@@ -84,9 +84,7 @@ test("data of the last format are completed: users own the address of their pass
     ],
     lists: [{ key: "_m", property: "mp", listId: "points", type: "user" }],
   });
-  const [form] = store.forms.by("template", templateId);
   await store.transaction(() => {
-    store.forms.change(form, { content: { ...form.content, keptHidden: ["reason"] } });
     const former = keyMap.filter(({ key }) => key !== "m.mp-display");
     store.templates.change(store.templates.get(templateId)!, { keyMap: former });
     for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
@@ -106,8 +104,6 @@ test("data of the last format are completed: users own the address of their pass
     emails[1],
     undefined,
   ]);
-  const { begunWith, clearedBy } = again.forms.get(form.formId)!.content;
-  expect([begunWith, clearedBy]).toEqual([expect.any(String), begunWith]);
   expect(again.templates.get(templateId)?.keyMap).toEqual(JSON.parse(JSON.stringify(keyMap)));
   const { arrivals, lastWrite } = again.forms.get("f")!;
   expect([arrivals, lastWrite]).toEqual([[{ ...last, isOrigin: true, isWhole: true }, first], undefined]);

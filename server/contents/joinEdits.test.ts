@@ -249,14 +249,6 @@ function report(results: Record<string, number | null>, changed?: number): FormC
   return { data: data.flat(), files: [], tags: [], parentIds: [] } as unknown as FormContent;
 }
 
-test("what two people have made by different designs counts as cleared by the earlier one", () => {
-  const [former, newer] = ["2026-01-01", "2026-02-01"].map((clearedBy) => ({ ...visit([]), clearedBy }));
-  const cleared = [join(newer, former, former), join(former, former, newer)].map(
-    ({ content }) => content.clearedBy,
-  );
-  expect(cleared).toEqual([former.clearedBy, former.clearedBy]);
-});
-
 test("what is closed once it is filled stays as the first has filled it; what anybody can correct is asked for", () => {
   const settings = {
     begun: { autofill: "date", readOnly: true },

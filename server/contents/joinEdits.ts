@@ -93,8 +93,6 @@ function withMembers(own: FormContent, before: FormContent, present: FormContent
   return {
     ...applyChanges(theirs, mine, changesBetween(old, mine)),
     ...{ data, files, rowNames, tags },
-    // One of them may have entered what the other's newer design hides.
-    clearedBy: [own, present].flatMap(({ clearedBy }) => clearedBy || []).sort()[0],
     locationMarkers: [
       ...markersOf(present).filter((marker) => !marker?.key && !known.has(JSON.stringify(marker))),
       ...markersOf(own),

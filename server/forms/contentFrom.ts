@@ -33,7 +33,6 @@ const optional = {
   replaceFormIds: texts,
   begunWith: text,
   calculated: list(dataKey, { maxItems: MOST_VALUES }),
-  clearedBy: text,
   /** The version of the template that its results follow. */
   templateChange: text,
   taskEventId: text,

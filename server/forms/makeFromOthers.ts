@@ -75,9 +75,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     calculated,
     proposedNames,
   }: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
-  const clearedBy = goesOn
-    ? sources.map(({ content }) => content.clearedBy || content.lastChange).sort()[0]
-    : begunWith;
   const readers = { partnerIds, begunWith, succession };
   const { contents, merged, givesWay } = mergeFor(access, sources, making, readers);
   const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
@@ -104,7 +101,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   const begun: FormContent = {
     templateId: target.templateId,
     begunWith,
-    clearedBy,
     calculated,
     proposedNames,
     title: "",

@@ -282,8 +282,7 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm, before: 
   });
   // Whoever sends no names has left the rows at their places.
   const rowNames = { ...before.rowNames, ...checked.rowNames };
-  const clearedBy = sent.clearedBy || form.content.clearedBy || form.content.lastChange;
-  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith, clearedBy };
+  const content: FormContent = { ...checked, rowNames, creatorUUID, divs, begunWith };
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it

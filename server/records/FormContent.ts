@@ -16,8 +16,6 @@ export interface FormContent extends Item {
   begunWith?: string;
   /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */
   calculated?: string[];
-  /** The `lastChange` of the design by which a device has last cleared hidden data. What later ones hide stays. */
-  clearedBy?: string;
   /** What the items were called that the template proposed when the document was begun, by the item ids of their fields. */
   proposedNames?: Record<string, string>;
   parentIds: string[];

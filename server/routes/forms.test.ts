@@ -361,7 +361,6 @@ test("who edits a document by an older template brings no results of former form
     await admin.put(path, { ...taken, data: [...begun.data, entry], templateChange });
   const joined = (await admin.get(path)).json;
   expect(joined.data).toContainEqual({ k: "verdict", v: "Good" });
-  expect(joined.clearedBy, "what later designs hide isn't cleared").toBe(taken.lastChange);
 });
 
 test("roles and grants decide who may do what", async () => {

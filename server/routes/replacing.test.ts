@@ -349,16 +349,6 @@ test("who still has a document that went into another template learns where to g
   expect((await send()).status).toBe(404);
 });
 
-test("no device clears in a successor what newer designs have hidden in one of its documents", async () => {
-  const { admin } = examples;
-  const templateId = await newTemplate({});
-  const sources = [await newDocument(templateId), await newDocument(templateId)];
-  const clearedBy = async (formId: string) => (await admin.get(`form/${formId}`)).json.clearedBy;
-  const first = await clearedBy(sources[0]);
-  expect(first).toEqual(expect.any(String));
-  expect(await clearedBy(await replace(sources.reverse(), templateId, admin))).toBe(first);
-});
-
 test("rows in which all is hidden go on into a successor of several documents", async () => {
   const { admin, inspectorRole } = examples;
   const templateId = await newTemplate({}, {}, ["rows.cost"]);

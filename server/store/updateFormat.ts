@@ -24,7 +24,6 @@ export async function updateFormat(store: Store, database: Database): Promise<vo
   await store.transaction(() => {
     noteOwnAddresses(store);
     addNamesOfPoints(store);
-    noteClearing(database);
     listLastWrites(database);
     packBrought(database);
     setUsersApart(store);
@@ -62,15 +61,6 @@ function addNamesOfPoints({ templates }: Store): void {
     });
     if (keyMap.length > template.keyMap.length) templates.change(template, { keyMap });
   }
-}
-
-/** Documents once named what newer designs had hidden, and not the design by which hidden data were last cleared. */
-function noteClearing(database: Database): void {
-  const begunWith = sql`coalesce(item ->> '$.content.begunWith', '0')`;
-  database.write(
-    sql`UPDATE forms SET item = json_set(item, '$.content.clearedBy', ${begunWith})
-        WHERE instr(item, '"keptHidden":["')`,
-  );
 }
 
 /** What the last copy had brought to a document once stood beside the list of what all have. */

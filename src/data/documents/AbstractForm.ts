@@ -51,8 +51,6 @@ export class AbstractForm extends record(
     begunWith: text(),
     /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */
     calculated: list<string>(),
-    /** The `lastChange` of the design by which hidden data were last cleared: what later ones hide stays. */
-    clearedBy: text(),
     /** What the items were called that its template proposed, by the item ids of their fields. The server notes them. */
     proposedNames: map<string>(),
     /** The documents that this one was created from. */

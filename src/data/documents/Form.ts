@@ -4,7 +4,7 @@ import type { DataIndex, RowMove } from "../../base/entries/DataIndex";
 import { DocumentData } from "../../base/entries/DocumentData";
 import { compareDataKeys, rowUnder } from "../../base/entries/dataKeys";
 import type { RowNames } from "../../base/entries/rowNames";
-import { flag, int, map, text, value } from "../../base/records/fields";
+import { flag, int, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { UserDetails } from "../../base/templates/valueFilledIn";
 import { getKeyRegexNested } from "../../base/text/strings";
@@ -38,8 +38,8 @@ export class Form extends record(
     watching: flag(),
     /** What was typed into its fields, and was refused or not finished, by data key. It is for the user, and never sent. */
     refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
-    /** What newer designs hid when the document was opened, by data key with the names of rows. */
-    hiddenByDesign: map<string>(),
+    /** What lay in hidden fields when the document came here, or its design changed, by data key with the names of rows. */
+    foundHidden: value<Readonly<Record<string, string>>>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
     sentAt: int(0),
     /** The server's version in which others have changed the same fields. Its user has been told, and submits again. */

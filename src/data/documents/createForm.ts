@@ -18,7 +18,7 @@ export function createForm(
   const form = new Form({
     templateId,
     begunWith: lastChange,
-    clearedBy: lastChange,
+    foundHidden: {},
     sortDate: timestamp(),
     data: copyDeep(withPresentItems(dataSet?.data ?? [], keyMap, listOf)),
     dirty: true,

@@ -53,7 +53,7 @@ export async function sendForm(data: Data): Promise<FormIO> {
     jsonData: {
       ...data,
       refusedTexts: undefined,
-      hiddenByDesign: undefined,
+      foundHidden: undefined,
       rowNames: packRowNames((data.rowNames ?? {}) as RowNames),
     },
     timeout: TIMEOUT,

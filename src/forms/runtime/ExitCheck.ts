@@ -3,6 +3,7 @@ import { HidingRules } from "../../base/calculation/HidingRules";
 import { contentOf } from "../../base/entries/DocumentData";
 import { lastingKeys } from "../../base/entries/rowNames";
 import { PageFields } from "../../base/templates/PageFields";
+import { walkPages } from "../../base/templates/walkPages";
 import { html } from "../../base/text/html";
 import { getKeyRegexNested, removeKeyIndices } from "../../base/text/strings";
 import { groupBy } from "../../base/values/groupBy";
@@ -26,8 +27,6 @@ const MOST_ROUNDS = 100;
 export class ExitCheck {
   /** The check has found hidden data that are to be removed when the form is left. */
   #clearsHidden = false;
-  /** Of what is to be cleared when hidden, nothing stays: neither what a newer design has hidden, nor what its user may not see. */
-  #clearsAll = false;
   /** The state of the document in which the user was warned. */
   #warnedAt: number | undefined;
 
@@ -54,24 +53,18 @@ export class ExitCheck {
   }
 
   /**
-   * What a newer design hides in a document is nobody's decision about that document: it isn't removed, unless somebody changes
-   * it. To be called before the document is opened; the returned function notes what is hidden once results follow the design.
+   * What lies in hidden fields when a document comes here, or when its design changes, was hidden by nobody who fills it in: it
+   * stays until somebody changes it. To be called once results follow the design, as they can hide more.
    */
-  noteHiddenByDesign(): () => void {
+  noteHidden(): void {
     const { document, template } = this.form;
-    const { dirty, templateChange, clearedBy, lastChange } = document;
-    const knownDesign = (dirty && templateChange) || clearedBy || lastChange;
-    const isNewer = knownDesign ? knownDesign < (template.lastChange ?? "") : false;
-    return () => isNewer && this.#noteHidden();
-  }
-
-  #noteHidden(): void {
-    const { document, template } = this.form;
-    const { attachments } = document;
+    const { attachments, foundHidden, templateChange } = document;
+    if (foundHidden && (!templateChange || templateChange === template.lastChange)) return;
+    if (!walkPages(template.pages, ({ clearHiddenData }) => clearHiddenData).length) return;
     const isHidden = new HidingRules(template, true).hiddenIn({ content: contentOf(document), attachments });
     const nameOf = lastingKeys(document, template);
     const hidden = [...this.#contents].filter(([key]) => isHidden(key));
-    document.set({ hiddenByDesign: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
+    document.set({ foundHidden: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
   }
 
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
@@ -83,7 +76,6 @@ export class ExitCheck {
   /** The user stays in the form: nothing is to be removed. */
   forget(): void {
     this.#clearsHidden = false;
-    this.#clearsAll = false;
   }
 
   /**
@@ -91,13 +83,11 @@ export class ExitCheck {
    * document stays as valid as the check found it.
    */
   clearHiddenData(): void {
-    const { document, template } = this.form;
-    if (this.#clearsHidden) {
-      const { valid } = document;
-      for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
-      document.set({ valid, title: titleOf(this.form) });
-    }
-    if (this.#clearsAll) document.set({ clearedBy: template.lastChange });
+    if (!this.#clearsHidden) return;
+    const { document } = this.form;
+    const { valid } = document;
+    for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
+    document.set({ valid, title: titleOf(this.form) });
     this.forget();
   }
 
@@ -107,14 +97,11 @@ export class ExitCheck {
 
   #checkPages(): Fault | undefined {
     let first: Fault | undefined;
-    this.#clearsAll = true;
     for (const page of this.#pages) {
       const { validate, hidden } = page.getRelevantComponentsByState();
       const invalid = validate.filter((component) => !this.#isBeyondUser(component) && !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
       if (hidden.some((component) => this.#isToClear(component))) this.#clearsHidden = true;
-      if (hidden.some((component) => component.get("clearHiddenData") && this.form.isRestricted(component)))
-        this.#clearsAll = false;
     }
     return first;
   }
@@ -139,14 +126,13 @@ export class ExitCheck {
       .filter((component) => this.#isToClear(component))
       .flatMap((component) => [component, ...answeredBy(component)])
       .map((component) => holdsValue(component, fields));
-    const { hiddenByDesign } = document;
+    const { foundHidden = {} } = document;
     const nameOf = lastingKeys(document, this.form.template);
     const isHidden = (dataKey: string) => tests.some((isHeld) => isHeld(dataKey));
-    const contents = [...this.#contents].filter(([key]) => isHidden(key));
+    const isLeft = ([key, held]: [string, string]) => foundHidden[nameOf(key)] === held;
     const gone = new Set(
-      contents.flatMap(([key, held]) => (hiddenByDesign[nameOf(key)] === held ? [] : key)),
+      [...this.#contents].flatMap((each) => (isHidden(each[0]) && !isLeft(each) ? each[0] : [])),
     );
-    if (gone.size < contents.length) this.#clearsAll = false;
     changes.during(() => {
       for (const { k } of document.data.filter(({ k }) => gone.has(k))) values.setValue(k, null, true);
       document.removeRecords({ test: (dataKey) => gone.has(dataKey) }, true);

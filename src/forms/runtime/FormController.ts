@@ -50,18 +50,17 @@ export class FormController {
     };
     const data = withConvertedChoices(template.keyMap)(document.data);
     if (data !== document.data) document.set({ data }); // it isn't edited: the values are the same, at other places
-    const noteHidden = mode === "enabled" ? this.#exitCheck.noteHiddenByDesign() : undefined;
     form.changes.during(() => {
       follow(renamedChoices(document, template.pages));
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
-    noteHidden?.();
     form.marks = separators;
     if (form.isReadOnly) return;
 
     void form.lists.loadDataViewLists();
     if (mode === "enabled") {
+      this.#exitCheck.noteHidden();
       document.set({ templateChange: template.lastChange });
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();

@@ -290,6 +290,7 @@ test("what is removed with hidden fields changes results, rules and title, which
   const stored = {
     data: Object.entries(data).map(([k, v]) => ({ k, v })),
     attachments: [{ keys: ["proof"] }],
+    foundHidden: {},
   };
   const { controller, document } = openTestForm(fields, { document: stored, template: settings });
   controller.beforeExit();
@@ -300,7 +301,11 @@ test("what is removed with hidden fields changes results, rules and title, which
   expect([valuesOf(document), document.title, document.valid]).toEqual([stays, "free ", true]);
 });
 
-const closed = { accessRestriction: { isBlacklist: true, keyRestrictions: [{ key: "reason", type: 2 }] } };
+const begunHere = { foundHidden: {} };
+const closed = {
+  ...begunHere,
+  accessRestriction: { isBlacklist: true, keyRestrictions: [{ key: "reason", type: 2 }] },
+};
 
 test.each<
   [
@@ -308,16 +313,16 @@ test.each<
     string,
     typed: string[],
     left: (string | null)[],
-    more?: { clearedBy?: string; accessRestriction?: object; dirty?: boolean },
+    more?: { foundHidden?: object; templateChange?: string; accessRestriction?: object; dirty?: boolean },
   ]
 >([
-  ["a newer design hides it", "2026-02-01", [], ["Open seams", "A3"]],
+  ["it came hidden", "2025-12-01", [], ["Open seams", "A3"]],
   [
-    "a newer design had hidden it before",
-    "2025-12-01",
+    "a newer design hides it",
+    "2026-02-01",
     [],
     ["Open seams", "A3"],
-    { clearedBy: "2025-11-01" },
+    { ...begunHere, templateChange: "2026-01-01" },
   ],
   [
     "its user has hidden it, after changing it",
@@ -326,13 +331,13 @@ test.each<
     [null, "A3"],
   ],
   [
-    "a newer design hides it, and values came before it was opened",
+    "it came hidden, and values came before it was opened",
     "2026-02-01",
     [],
     ["Open seams", "A3"],
     { dirty: true },
   ],
-  ["it was hidden before", "2025-12-01", [], [null, null]],
+  ["its document was begun here", "2025-12-01", [], [null, null], begunHere],
   ["its user may not see it", "2025-12-01", [], ["Open seams", null], closed],
 ])("a value that is to be cleared when hidden: %s", async (_, lastChange, typed, left, more = {}) => {
   const fields = [
@@ -368,8 +373,6 @@ test.each<
   await clock.advance(1000);
   await leaving;
   expect([document.getValue("reason"), document.getValue("former")]).toEqual(left);
-  const known = left.some(Boolean) ? more.clearedBy : lastChange;
-  expect(document.clearedBy, "what is left goes by it again").toBe(known);
 });
 
 test("results that are cleared when hidden are the same when the document is left and opened again", async () => {
