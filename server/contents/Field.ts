@@ -32,6 +32,11 @@ export class Field {
     return this.entries.length > 0 && this.entries.every(({ k, filledIn }) => filledIn || this.endOf(k));
   }
 
+  /** The same text, but for what was filled in ahead: nobody has entered anything yet. */
+  get entered(): string {
+    return this.entries.some(({ filledIn }) => filledIn === "ahead") ? "" : this.text;
+  }
+
   /**
    * What it holds, to compare: a number equals its text, and nothing the empty text. Without what follows from the value, such
    * as the name of a chosen item.

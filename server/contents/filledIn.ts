@@ -3,7 +3,12 @@ import { Proposals } from "../../src/base/calculation/Proposals.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { type Beginning, fillsItselfIn, valueFilledIn } from "../../src/base/templates/valueFilledIn.ts";
+import {
+  type Beginning,
+  fillsItselfIn,
+  tellsWhoOrWhen,
+  valueFilledIn,
+} from "../../src/base/templates/valueFilledIn.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { valueOfType } from "../../src/base/values/valueOfType.ts";
@@ -21,7 +26,7 @@ export function filledIn(
   const isHidden = new HidingRules(template).hiddenIn({ content: document, attachments: [] });
   return places.flatMap(({ place, field }) => {
     const v = isHidden(place) ? undefined : ownValue(field, beginning);
-    return v === undefined ? [] : { k: place, v, filledIn: true };
+    return v === undefined ? [] : { k: place, v, filledIn: tellsWhoOrWhen(field.autofill) ? "ahead" : true };
   });
 }
 

@@ -105,7 +105,7 @@ export function joinContents(sides: States, template: Template, wishes: Wishes):
 function isEntered(field: Field, before: Field, { isDerived, isStamp, isDefault }: Rules): boolean {
   const { key, text } = field;
   if (text === before.text || isDerived(key) || isStamp?.(key)) return false;
-  return before.text !== "" || !(field.isFilledIn || isDefault(key, text));
+  return before.entered !== "" || !(field.isFilledIn || isDefault(key, text));
 }
 
 /** Tells the values that a chemical table gives to the samples that come into it, until somebody enters their results. */

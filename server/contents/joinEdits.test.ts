@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Template } from "../records/Template.ts";
@@ -276,17 +277,19 @@ test("what is closed once it is filled stays as the first has filled it; what an
 });
 
 test("what a template has filled in is no conflict: it gives way to what somebody has entered", () => {
-  const side = (v?: string, filledIn?: boolean) => {
+  const side = (v?: string, filledIn?: DataEntry["filledIn"]) => {
     const data = v ? [{ k: "day", v, filledIn }] : [];
     return { data, files: [], rowNames: {}, tags: [], parentIds: [] } as unknown as FormContent;
   };
-  const joined = (own: FormContent, present: FormContent) => {
-    const { content, kept } = join(own, side(), present);
-    return [content.data[0].v, kept];
-  };
-  expect(joined(side("mine", true), side("theirs"))).toEqual(["theirs", ["day"]]);
-  expect(joined(side("mine"), side("theirs", true))).toEqual(["mine", []]);
-  expect(joined(side("mine", true), side("theirs", true))).toEqual(["theirs", ["day"]]);
+  for (const before of [side(), side("planner's", "ahead")]) {
+    const joined = (own: FormContent, present: FormContent) => {
+      const { content, kept } = join(own, before, present);
+      return [content.data[0].v, kept];
+    };
+    expect(joined(side("mine", true), side("theirs"))).toEqual(["theirs", ["day"]]);
+    expect(joined(side("mine"), side("theirs", true))).toEqual(["mine", []]);
+    expect(joined(side("mine", true), side("theirs", true))).toEqual(["theirs", ["day"]]);
+  }
 });
 
 test("a row that a colleague has removed stays gone where a device has only stamped it", () => {

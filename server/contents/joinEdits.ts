@@ -48,7 +48,7 @@ export function joinEdits(
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
-    isSettled(own, { text: formerText }, { text: otherText }) {
+    isSettled(own, { entered: formerText }, { text: otherText }) {
       const { key, text } = own;
       const isFilledIn = !formerText && own.isFilledIn;
       const plainKey = removeKeyIndices(key);

@@ -38,7 +38,7 @@ export function joinField(states: States, rules: FieldRules): Field | undefined 
     return isSettled || (own.text && rules.isDerived(key)) ? own : others;
   }
   if (own.text === others.text || rules.isDerived(key)) return own;
-  if (!before.text) {
+  if (!before.entered) {
     if (rules.isDefault(key, own.text)) return others;
     if (rules.isDefault(key, others.text) || (others.isFilledIn && !own.isFilledIn)) return own;
   }

@@ -6,9 +6,12 @@ export const MOST_FILES = 10_000;
 export const dataKey = Type.String({ maxLength: 1000 });
 
 /** Values are as long as the body lets them be. */
-export const dataEntries = list(object({ k: dataKey }, { v: Type.Unknown(), filledIn: flag }), {
-  maxItems: MOST_VALUES,
-});
+export const dataEntries = list(
+  object({ k: dataKey }, { v: Type.Unknown(), filledIn: Type.Union([flag, Type.Literal("ahead")]) }),
+  {
+    maxItems: MOST_VALUES,
+  },
+);
 export const place = some({ coordinates: list(number, { maxItems: 3 }) });
 export const fileRefs = list(
   object(

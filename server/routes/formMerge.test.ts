@@ -210,7 +210,7 @@ test("a new document starts with the chosen set, but for the rows and texts that
   const results = ["critical", "major", "minor"].map((k) => ({ k, v: 0 }));
   const supplier = { k: "supplier", v: "NOR" };
   const numbers = ["1.", "2."].map((v, row) => ({ k: `findings.${row}.no`, v }));
-  const filledIn = ["date", "inspector"].map((k) => ({ k, v: expect.any(String), filledIn: true }));
+  const filledIn = ["date", "inspector"].map((k) => ({ k, v: expect.any(String), filledIn: "ahead" }));
   expect(await make(supplier)).toEqual([place, ...checks, ...filledIn, supplier, ...numbers, ...results]);
 
   map.push({ sourceKey: "findings.defect", targetKey: "findings.defect" });

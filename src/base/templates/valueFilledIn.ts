@@ -50,6 +50,11 @@ export function valueFilledIn(
   }
 }
 
+/** Whether that says who fills a document in, or when. */
+export function tellsWhoOrWhen(kind: unknown): boolean {
+  return kind === "date" || detailOf({ userId: "", name: "", email: "" }, kind) !== undefined;
+}
+
 /** The data keys of the fields that fill themselves in: what is copied into a document leaves it its own. */
 export function keysFilledIn({ pages = [] }: { readonly pages?: readonly PageComponent[] }): Set<string> {
   return new Set(componentsByKey(pages, fillsItselfIn).keys());

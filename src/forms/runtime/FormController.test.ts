@@ -372,6 +372,24 @@ test("what a template fills in is marked as such until somebody enters something
   expect(document.data).toEqual([{ k: "day", v: "Monday" }]);
 });
 
+test("what was filled in ahead names whoever first enters something, and nobody who only looks", () => {
+  const fields = [
+    { xtype: "textfield", key: "day", autofill: "date", readOnly: true },
+    { xtype: "textfield", key: "note" },
+  ];
+  const made = [{ k: "day", v: "yesterday", filledIn: "ahead" as const }];
+  const { form, document, find } = openTestForm(fields, { document: { data: made } });
+  form.takeTyped();
+  const shown = find<BaseField>("day").getValue();
+  expect([shown, document.dirty, document.data]).toEqual([expect.stringMatching(/^20/), false, made]);
+  find<BaseField>("note").setValue("Seam open");
+  form.takeTyped();
+  expect(document.data).toEqual([
+    { k: "day", v: shown, filledIn: true },
+    { k: "note", v: "Seam open" },
+  ]);
+});
+
 test("a field is filled in by itself beside an entry whose data key begins with its own", () => {
   const fields = [
     { xtype: "textfield", key: "code", autofill: "simpleid" },

@@ -15,6 +15,7 @@ import type { Component, Initializer } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { FollowUpAction } from "../formEvents";
+import { fillInAnew } from "./autoFill";
 import { filledByShortcuts } from "./buttons/takeShortcut";
 import { Captions } from "./Captions";
 import { Changes } from "./Changes";
@@ -96,6 +97,7 @@ export class OpenForm implements Initializer, DerivingForm {
       this.changes.follow(() => this.styles.updateAll());
       this.pages?.set({ isOpening: undefined });
       this.captions.update([]);
+      fillInAnew(this);
     });
     this.refusedTexts.showAgain();
   }

@@ -26,6 +26,8 @@ interface PendingChange {
 /** The one road by which a value gets into the document, whoever changes it. */
 export class Values {
   #pending: PendingChange[] = [];
+  /** They show already what the document holds once somebody has entered something. */
+  #filledAnew: ValueControl[] = [];
   #timer: Timer | undefined;
   #fillsIn = false;
   readonly #unnamed = new Set<string>();
@@ -45,12 +47,19 @@ export class Values {
     }
   }
 
+  /** The same for a field that was filled in ahead. To look at a document changes nothing in it: that waits for the first edit. */
+  fillInAnew(field: ValueControl, value: unknown): void {
+    field.silently(() => field.setValue(value));
+    this.#filledAnew.push(field);
+    this.#flushSoon();
+  }
+
   /** Takes over what a control reports, a moment later, so that the control is done with it first. */
   onFieldChange(component: Component, value: unknown): void {
     const { dataKey } = component;
     if (this.form.isReadOnly || !dataKey || component.get("isCustomValue")) return;
     this.#pending.push({ dataKey, value, component, isFilledIn: this.#fillsIn });
-    this.#timer ??= clock.setTimeout(() => this.flush(), 10);
+    this.#flushSoon();
   }
 
   onLeave(): void {
@@ -63,11 +72,25 @@ export class Values {
   flush(): void {
     clock.clearTimeout(this.#timer);
     this.#timer = undefined;
-    const pending = this.#pending;
-    this.#pending = [];
-    if (pending.length === 0) return;
+    this.#write(this.#pending.splice(0));
+    if (this.form.document.dirty) this.#write(this.#filledAnew.splice(0).flatMap(this.#changeAhead, this));
+  }
+
+  /** Nothing where the user has entered something else, or has removed the row. */
+  #changeAhead(component: ValueControl): PendingChange | [] {
+    const { dataKey = "" } = component;
+    const isAhead = this.form.has(component) && this.form.document.getRecord(dataKey)?.filledIn === "ahead";
+    return isAhead ? { dataKey, value: component.getValue(), component, isFilledIn: true } : [];
+  }
+
+  #flushSoon(): void {
+    this.#timer ??= clock.setTimeout(() => this.flush(), 10);
+  }
+
+  #write(changes: readonly PendingChange[]): void {
+    if (changes.length === 0) return;
     this.form.changes.during(() => {
-      for (const { dataKey, value, component, isFilledIn } of pending) {
+      for (const { dataKey, value, component, isFilledIn } of changes) {
         this.setValue(dataKey, formatValue(value, component), component);
         if (isFilledIn) this.form.document.noteFilledIn(dataKey);
       }

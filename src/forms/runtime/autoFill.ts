@@ -11,30 +11,41 @@ import type { OpenForm } from "./OpenForm";
  * written like one of the user's.
  */
 export function autoFill(form: OpenForm, field: Component): void {
-  const kind = field.get("autofill");
-  if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
-  if (!isOpenToFilling(form, field)) return;
-  const beginning = {
-    user: Account.getUser(),
-    company: form.template.syncFrom,
-    parentIds: form.document.parentIds,
-  };
-  const value = valueFilledIn(kind, controlType(field.type).dataType, beginning);
-  if (value === undefined || value === null) return;
-  const prefix = field.get("autofillPrefix");
-  form.values.fillIn(field, typeof prefix === "string" ? prefix + value : value);
+  if (form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
+  const value = isOpenToFilling(form, field) && ownValue(form, field);
+  if (value) form.values.fillIn(field, value);
 }
 
-/**
- * Whether the template may fill in a field: nobody has entered or emptied anything there, and it lasts. The server takes it for
- * some of the fields that are closed to the user.
- */
+/** Gives the fields that the server has filled in ahead the name and day of whoever has the document open now. */
+export function fillInAnew(form: OpenForm): void {
+  if (form.mode !== "enabled") return;
+  for (const { k, filledIn } of form.document.data) {
+    const field = filledIn === "ahead" ? form.fields.getField(k) : undefined;
+    const value = field && isOpenToTemplate(form, field) && ownValue(form, field);
+    if (value && takesValue(field)) form.values.fillInAnew(field, value);
+  }
+}
+
+/** What the field is filled with for the present user. */
+function ownValue({ document, template }: OpenForm, field: Component): unknown {
+  const kind = field.get("autofill");
+  const beginning = { user: Account.getUser(), company: template.syncFrom, parentIds: document.parentIds };
+  const value = kind && valueFilledIn(kind, controlType(field.type).dataType, beginning);
+  const prefix = field.get("autofillPrefix");
+  return value && typeof prefix === "string" ? prefix + value : value;
+}
+
+/** Whether the template may fill in a field: nobody has entered or emptied anything there, and it lasts. */
 export function isOpenToFilling(form: OpenForm, field: Component): boolean {
   const { document, repeaters } = form;
   const { dataKey = "" } = field;
   const isUntouched = !document.getRecords(dataKey).length && !document.isCleared(dataKey);
-  if (!isUntouched || repeaters.isTarget(dataKey)) return false;
-  return !form.isRestricted(field) || form.isTaken(dataKey);
+  return isUntouched && !repeaters.isTarget(dataKey) && isOpenToTemplate(form, field);
+}
+
+/** The server takes what the template fills in for some of the fields that are closed to the user. */
+function isOpenToTemplate(form: OpenForm, field: Component): boolean {
+  return !form.isRestricted(field) || form.isTaken(field.dataKey ?? "");
 }
 
 /** Rows count as shown with their panel, also those that are too far from the view to be drawn, once they are made. */
