@@ -68,7 +68,7 @@ export class FormViews {
       templateChange: template?.lastChange,
       thumbnail: template && this.#thumbnailOf(restriction.readable({ ...content, data: [] }), template),
       location: locationOf(content, restriction),
-      tagInfo: Object.fromEntries(tags.map((tag) => [tag.tagId, displayOf(tag)])),
+      tagInfo: tagInfoOf(tags),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,
       editable: access.isEditable(form),
@@ -141,6 +141,9 @@ export class FormViews {
   }
 }
 
-function displayOf({ tagId, name, group, bgColor, icon }: Tag): Item {
-  return { tagId, name, group, bgColor, icon };
+/** What pages show of a document's tags, by their ids. */
+export function tagInfoOf(tags: readonly Tag[]): Item {
+  return Object.fromEntries(
+    tags.map(({ tagId, name, group, bgColor, icon }) => [tagId, { tagId, name, group, bgColor, icon }]),
+  );
 }

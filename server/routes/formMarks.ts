@@ -1,6 +1,7 @@
 import { Refusal } from "../base/Refusal.ts";
 import { asks, text } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import { tagInfoOf } from "../forms/FormViews.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
@@ -81,7 +82,10 @@ function mustBeSeen(
   const replaced = content.tags.filter((id) => !tags.includes(id));
   const isOutdated = lastChange !== content.lastChange && (lockForm || replaced.length > 0);
   if (isOutdated || !replaced.every((id) => seenTags.split(",").includes(id)))
-    throw new Refusal(409, "This document has changed since you opened it. Look at it again, then decide.");
+    throw new Refusal(
+      409,
+      `${content.title || "This document"} has changed since you loaded it. Look at it again, then decide.`,
+    );
 }
 
 function withMember(list: string[], member: string, isIn: boolean): string[] {
@@ -92,5 +96,9 @@ function withMember(list: string[], member: string, isIn: boolean): string[] {
 /** A tag can lock the document. */
 function answerFor(form: Form, access: FormAccess) {
   const tags = tagsOn(access.store, form, access.caller.tenantId);
-  return { tagIds: tags.map(({ tagId }) => tagId), editable: access.isEditable(form) };
+  return {
+    tagIds: tags.map(({ tagId }) => tagId),
+    tagInfo: tagInfoOf(tags),
+    editable: access.isEditable(form),
+  };
 }

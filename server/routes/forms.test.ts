@@ -437,7 +437,11 @@ test("a tag takes the place of another one of its group, and changes nothing for
   await admin.put(`form/${formId}/tag/${tags.Urgent}`);
   await admin.put(`form/${formId}/tag/${tags["In Review"]}`);
   const { json } = await admin.put(`form/${formId}/tag/${tags.Rejected}`);
-  expect(json).toEqual({ tagIds: [tags.Urgent, tags.Rejected], editable: true });
+  expect(json).toMatchObject({
+    tagIds: [tags.Urgent, tags.Rejected],
+    tagInfo: { [tags.Rejected]: { name: "Rejected" } },
+    editable: true,
+  });
   expect((await inspector.get(`userinfo/form/${formId}/tag/${tags.Rejected}`)).json).toContain(
     "Ingrid Solberg",
   );

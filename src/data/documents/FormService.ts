@@ -93,7 +93,7 @@ export const FormService = {
     tagId: string,
     add: boolean,
     isHeldBack?: () => boolean,
-  ): Promise<{ tagIds: string[]; editable?: boolean }> {
+  ): Promise<{ tagIds: string[]; tagInfo?: Form["tagInfo"]; editable?: boolean }> {
     await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), isHeldBack };
     if (!add) return Request.delete(options);

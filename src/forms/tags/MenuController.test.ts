@@ -52,6 +52,7 @@ test("a tag that some documents have goes to the others, and the server says wha
 
   tag.mockImplementation(async ({ formId }) => ({
     tagIds: formId === "1" ? ["u"] : ["old", "u", "new"],
+    tagInfo: { new: { name: "A colleague's" } },
     editable: false,
   }));
   await press("u");
@@ -64,7 +65,7 @@ test("a tag that some documents have goes to the others, and the server says wha
   for (const form of [second, listed])
     expect([form.tags, form.tagInfo, form.editable]).toMatchObject([
       ["old", "u", "new"],
-      { ...old, u: { name: "Urgent" }, new: { name: "new" } },
+      { ...old, u: { name: "Urgent" }, new: { name: "A colleague's" } },
       false,
     ]);
 });

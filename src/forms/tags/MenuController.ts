@@ -17,6 +17,9 @@ import { TagService } from "../../data/tags/TagService";
 import { UI } from "../../ui/UI";
 import { formController } from "../runtime/FormController";
 
+/** What the server says of a document that was tagged. */
+type TagsThen = Awaited<ReturnType<typeof FormService.tag>>;
+
 /** Makes the change of one document, once all documents can be changed. */
 type Step = () => void;
 
@@ -94,13 +97,8 @@ export class MenuController {
       return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
     try {
       // Also where the tag seems to be as wanted: a colleague may have changed it since.
-      const { tagIds, editable = form.editable ?? false } = await FormService.tag(
-        form,
-        tagId,
-        on,
-        isCancelled,
-      );
-      return () => this.#updateFromServer(form, tagIds, editable);
+      const answer = await FormService.tag(form, tagId, on, isCancelled);
+      return () => this.#updateFromServer(form, answer);
     } catch (error) {
       if (!error) return undefined; // cancelled
       if (error instanceof RequestError && error.status === 409) await showPresent(form);
@@ -123,10 +121,13 @@ export class MenuController {
     form.set({ tags, tagInfo, dirty: true });
   }
 
-  #updateFromServer(form: AbstractForm, tags: string[], editable: boolean): void {
+  #updateFromServer(
+    form: AbstractForm,
+    { tagIds: tags, tagInfo: shown, editable = form.editable ?? false }: TagsThen,
+  ): void {
     const infoFor = (tagId: string): TagInfo => {
       const known = this.tags.find((tag) => tag.tagId === tagId);
-      return known ? tagInfoOf(known) : (form.tagInfo[tagId] ?? { name: tagId });
+      return known ? tagInfoOf(known) : (form.tagInfo[tagId] ?? shown?.[tagId] ?? { name: tagId });
     };
     const tagInfo = Object.fromEntries(tags.map((tagId) => [tagId, infoFor(tagId)]));
     const values = { tags, tagInfo, editable };
