@@ -42,11 +42,6 @@ export class AbstractForm extends record(
     lastChange: text(),
     creatorUUID: text(),
     templateId: text(),
-    /**
-     * When the server's template was last changed: this device may have an older one. While a document is edited, the
-     * version that its results follow; none where values have come past its pages.
-     */
-    templateChange: text(),
     /** The `lastChange` that the template had when the document was begun. Earlier ones lack it. */
     begunWith: text(),
     /** The fields, or values in their rows, that are results of formulas which came later (`formulaTimes.ts`). */

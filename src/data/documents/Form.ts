@@ -38,6 +38,11 @@ export class Form extends record(
     watching: flag(),
     /** What was typed into its fields, and was refused or not finished, by data key. It is for the user, and never sent. */
     refusedTexts: value<Readonly<Record<string, string>>>(() => ({})),
+    /** Its results follow the formulas of this time. None where values have come past its pages: all results follow anew. */
+    resultsAsOf: text(undefined, {
+      from: "templateChange",
+      read: (raw, { dirty, lastChange }) => (raw && !dirty ? lastChange : raw) as string,
+    }),
     /** What lay in hidden fields when the document came here, or its design changed, by data key with the names of rows. */
     foundHidden: value<Readonly<Record<string, string>>>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */

@@ -57,15 +57,13 @@ export const FormService = {
    */
   async getView(formId: string, versionTimestamp?: string, copiedInto?: string): Promise<Form> {
     await Account.ensureLogin();
-    const form = toLocalForm(
-      await Request.get<ServerForm>({
-        url: formPath(formId),
-        params: { versionTimestamp, copiedInto, packed: true },
-        accepts: naming("templateId"),
-      }),
-    );
-    await ResourceService.syncFor([form]);
-    return form;
+    const document = await Request.get<ServerForm>({
+      url: formPath(formId),
+      params: { versionTimestamp, copiedInto, packed: true },
+      accepts: naming("templateId"),
+    });
+    await ResourceService.syncFor([document]);
+    return toLocalForm(document);
   },
 
   /** Gives a new document the id that the server will know it by. */

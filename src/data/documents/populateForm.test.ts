@@ -40,7 +40,7 @@ interface Content {
   data?: DataEntry[];
   files?: FileRef[];
   accessRestriction?: AccessRestriction;
-  templateChange?: string;
+  resultsAsOf?: string;
 }
 
 async function populate(
@@ -82,7 +82,7 @@ test("values go where the relation sends them, in their rows, and count as edite
       ],
     },
     {
-      templateChange: "1",
+      resultsAsOf: "1",
       data: [
         { k: "a", v: "5" },
         { k: "id", v: "own" },
@@ -99,7 +99,7 @@ test("values go where the relation sends them, in their rows, and count as edite
     ...derived.map((k) => ({ k, v: 2 })),
     { k: "t.2.b", v: "Y" },
   ]);
-  expect([target.dirty, target.valid, target.templateChange]).toEqual([true, false, ""]);
+  expect([target.dirty, target.valid, target.resultsAsOf]).toEqual([true, false, ""]);
 });
 
 test("an answer is no other one because its button has got a new name", async () => {

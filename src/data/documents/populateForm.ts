@@ -53,7 +53,7 @@ class Obstacle extends Error {}
 export async function populateForm(source: Form, target: Form): Promise<Form | undefined> {
   await Account.ensureLogin();
   try {
-    target.set({ ...copyContent(source, target), templateChange: "" });
+    target.set({ ...copyContent(source, target), resultsAsOf: "" });
   } catch (error) {
     if (!(error instanceof Obstacle)) throw error;
     UI.ghostMsg(error.message);

@@ -12,6 +12,8 @@ export class FormIO extends record(
   {
     formId: text(undefined, fromServer),
     templateName: text(undefined, fromServer),
+    /** When the server's template was last changed: this device may have an older one. */
+    templateChange: text(undefined, fromServer),
     /** The user who holds the document for editing. */
     lockedBy: text(undefined, fromServer),
     /** The user may say who else has access, and share the document with partners. */

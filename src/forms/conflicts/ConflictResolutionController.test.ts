@@ -52,7 +52,7 @@ test.each([
     ],
   ],
 ])("%s", async (_, option, data) => {
-  const form = new Form({ data: twice, templateChange: "1" });
+  const form = new Form({ data: twice, resultsAsOf: "1" });
   const window = open(form);
   const [conflict, ...others] = window.conflicts;
   expect([others, conflict.label, conflict.options]).toEqual([
@@ -66,7 +66,7 @@ test.each([
   window.choose(conflict, option);
   await window.commit();
   expect([form.data, window.answer, form.getValue("b"), form.dirty]).toEqual([data, true, 2, true]);
-  expect(form.templateChange, "its results follow from other values").toBe("");
+  expect(form.resultsAsOf, "its results follow from other values").toBe("");
 });
 
 test("values of a list that has become a field of several choices are still one conflict, by their names", async () => {

@@ -105,7 +105,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const kept = new Set(files.map(({ storeId }) => storeId));
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
     const data = withDetails(withEachChoiceOnce(values, detailEnds(template.keyMap)));
-    form.set({ data: [...data, ...notes], files, templateChange: "" });
+    form.set({ data: [...data, ...notes], files, resultsAsOf: "" });
     this.#chooseButtons();
     form.saveOnEdit();
     releaseFiles(dropped);

@@ -58,8 +58,8 @@ export class ExitCheck {
    */
   noteHidden(): void {
     const { document, template } = this.form;
-    const { attachments, foundHidden, templateChange } = document;
-    if (foundHidden && (!templateChange || templateChange === template.lastChange)) return;
+    const { attachments, foundHidden, resultsAsOf } = document;
+    if (foundHidden && (!resultsAsOf || resultsAsOf === template.lastChange)) return;
     if (!walkPages(template.pages, ({ clearHiddenData }) => clearHiddenData).length) return;
     const isHidden = new HidingRules(template, true).hiddenIn({ content: contentOf(document), attachments });
     const nameOf = lastingKeys(document, template);

@@ -49,7 +49,7 @@ interface Options {
   mode?: FormMode;
   data?: Record<string, unknown>;
   files?: FileRef[];
-  templateChange?: string;
+  resultsAsOf?: string;
   dirty?: boolean;
   template?: object;
 }
@@ -57,7 +57,7 @@ interface Options {
 /** Opens a form of one page. */
 function open(
   components: PageComponent[],
-  { mode = "enabled", data = {}, files = [], templateChange, dirty, template = {} }: Options = {},
+  { mode = "enabled", data = {}, files = [], resultsAsOf, dirty, template = {} }: Options = {},
 ) {
   const record = new Template({
     pages: [{ xtype: "page", itemId: "_page", items: components }],
@@ -65,7 +65,7 @@ function open(
   });
   record.updateProperties();
   const entries = Object.entries(data).map(([k, v]) => ({ k, v }));
-  const document = new Form({ data: entries, files, templateChange, dirty });
+  const document = new Form({ data: entries, files, resultsAsOf, dirty });
   void controller.setup(mode, document, record);
   const pages = new FormPages(controller.current, record.pages);
   controller.current?.start();
@@ -552,20 +552,20 @@ test("what was entered before its field got a formula stays until something chan
 });
 
 test.each<[string, string, state: Options, formulaTimes?: FormulaTimes]>([
-  ["stays", "2026-03-16", { templateChange: "1" }],
+  ["stays", "2026-03-16", { resultsAsOf: "1" }],
   [
     "gives way to that of a changed formula",
     "2026-03-17",
-    { templateChange: "1" },
+    { resultsAsOf: "1" },
     { due: { changed: "9999" } },
   ],
   [
     "gives way to that of a formula of which its device hadn't heard",
     "2026-03-17",
-    { templateChange: "1", dirty: true },
+    { resultsAsOf: "1", dirty: true },
     { due: { changed: "2" } },
   ],
-  ["gives way where values have come past the pages", "2026-03-17", { templateChange: "" }],
+  ["gives way where values have come past the pages", "2026-03-17", { resultsAsOf: "" }],
 ])("the day that a moment has given in another time zone %s", async (_, due, state, formulaTimes) => {
   onTestFinished(() => {
     reader.timeZone = undefined;

@@ -61,7 +61,7 @@ export class FormController {
     void form.lists.loadDataViewLists();
     if (mode === "enabled") {
       this.#exitCheck.noteHidden();
-      document.set({ templateChange: template.lastChange });
+      document.set({ resultsAsOf: template.lastChange });
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();
     }

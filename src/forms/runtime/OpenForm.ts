@@ -204,10 +204,10 @@ export class OpenForm implements Initializer, DerivingForm {
 
   isSettled(target: string): boolean {
     const { calculations, document, template } = this;
-    const { dirty, templateChange, lastChange = "" } = document;
-    if (!templateChange) return false;
+    const { resultsAsOf } = document;
+    if (!resultsAsOf) return false;
     const today = calculations.formulas.flatMap((formula) => (formula.readsToday ? formula.target : []));
-    const renewed = [...today, ...formulasChangedSince(template, dirty ? templateChange : lastChange)];
+    const renewed = [...today, ...formulasChangedSince(template, resultsAsOf)];
     return !renewed.includes(target) && !calculations.keysFollowingFrom(renewed).has(target);
   }
 

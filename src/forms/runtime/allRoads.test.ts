@@ -313,7 +313,7 @@ test.each<
     string,
     typed: string[],
     left: (string | null)[],
-    more?: { foundHidden?: object; templateChange?: string; accessRestriction?: object; dirty?: boolean },
+    more?: { foundHidden?: object; resultsAsOf?: string; accessRestriction?: object; dirty?: boolean },
   ]
 >([
   ["it came hidden", "2025-12-01", [], ["Open seams", "A3"]],
@@ -322,7 +322,7 @@ test.each<
     "2026-02-01",
     [],
     ["Open seams", "A3"],
-    { ...begunHere, templateChange: "2026-01-01" },
+    { ...begunHere, resultsAsOf: "2026-01-01" },
   ],
   [
     "its user has hidden it, after changing it",
