@@ -19,6 +19,7 @@ import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import { isMet, withMetRule } from "./metRule.ts";
 import { notify } from "./notify.ts";
 import { proposedNames } from "./proposedNames.ts";
+import { catchUp, updateFollowers } from "./updateFollowers.ts";
 import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
@@ -54,7 +55,10 @@ const MOST_ARRIVALS = 20;
 /** Of so many, also what they held, where that lacks what others have changed. */
 const MOST_CONTENTS = 10;
 
-/** Stores documents with their history, in the name of one caller. */
+/**
+ * Stores documents with their history, in the name of one caller. What was made from a changed one follows it, and one that gets
+ * free takes over what it has missed: whoever stores a document needn't see to that.
+ */
 export class FormWriter {
   constructor(
     readonly access: FormAccess,
@@ -140,7 +144,9 @@ export class FormWriter {
       attachments,
       arrivals: withArrival(form.arrivals, arrival, lastChange),
     };
-    return this.#store(changed, form);
+    const stored = this.#store(changed, form);
+    updateFollowers(this, stored);
+    return stored;
   }
 
   /**
@@ -168,7 +174,12 @@ export class FormWriter {
       const names = seen.map(({ name }) => name).join(", ");
       return names && (added.length ? `Tagged "${names}"` : `Tag "${names}" removed`);
     });
-    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form);
+    return catchUp(this, this.#store({ ...form, taggedBy: this.#signTags(tags, form), content }, form));
+  }
+
+  /** Changes what is no news: what stands beside the content, such as who has the document. */
+  change(form: Form, changes: Partial<Form>): Form {
+    return catchUp(this, this.access.store.forms.change(form, changes));
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */

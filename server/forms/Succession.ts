@@ -19,6 +19,7 @@ import { tellOfSharing } from "./notify.ts";
 import { filledKeys, revealing } from "./Sight.ts";
 import { attachmentsLeftTo } from "./sentAttachments.ts";
 import type { SuccessorKeys } from "./successorKeys.ts";
+import { updateFollowers } from "./updateFollowers.ts";
 
 interface Replacing {
   /** Who gets a successor each. */
@@ -117,6 +118,7 @@ export class Succession {
       handOn(store, form.formId, successor.formId, place);
       writer.remove(form, successor.formId);
     }
+    updateFollowers(writer, successor);
     for (const partnerId of partnersOf(successor)) tellOfSharing(store, caller, partnerId, successor);
   }
 

@@ -1,4 +1,3 @@
-import { setImmediate } from "node:timers/promises";
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
 import { partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
@@ -20,158 +19,27 @@ import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
 import { without } from "../contents/without.ts";
 import { withDefaults } from "../http/withDefaults.ts";
-import type { Descent, OriginChange, Standing } from "../records/Descent.ts";
+import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { MergeRelation, Template } from "../records/Template.ts";
-import { Caller } from "../session/Caller.ts";
 import { companiesOf } from "../store/FormTable.ts";
-import { transactAnew } from "../store/findAside.ts";
 import { copyWith } from "../store/LongMembers.ts";
-import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import { noRelation } from "../templates/noRelation.ts";
-import { askThread, MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
-import { FormAccess } from "./FormAccess.ts";
-import { FormWriter } from "./FormWriter.ts";
+import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
-import { attachmentsIn } from "./sentAttachments.ts";
-import { givenContent, packGiven, standingOf } from "./tieToOrigins.ts";
-
-/** So many short ones follow before the answer: whoever has sent the change sees them changed. */
-const MOST_AT_ONCE = 5;
-
-/**
- * Takes a changed document's values over into those that were made from it, as far as their relation says so, and from
- * these on into others.
- */
-export function updateFollowers(writer: FormWriter, { formId }: Form): void {
-  follow(writer, noteChange(writer, formId), MOST_AT_ONCE);
-}
-
-/** Goes on where a stop of the server has kept documents from following others. */
-export function resumeFollowing(store: Store): void {
-  for (const change of store.originChanges.all()) {
-    const [user, tenant] = [store.users.get(change.userId), store.tenants.get(change.tenantId)];
-    if (user && tenant)
-      follow(new FormWriter(new FormAccess(store, Caller.of(store, user, tenant))), [change], 0);
-    else store.originChanges.remove(change.changeId);
-  }
-}
-
-function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number): void {
-  const { store } = writer.access;
-  const waiting = followersOf(store, changes);
-  const update = (followerId: string) => {
-    const follower = store.forms.get(followerId);
-    if (follower && takeOver(writer, follower) !== follower) changes.push(...noteChange(writer, followerId));
-  };
-  let next = waiting.next();
-  for (let count = 0; count < mostAtOnce && !next.done && !isLong(store, next.value); count++) {
-    update(next.value);
-    next = waiting.next(true);
-  }
-  if (next.done) return;
-  const updateAside = async (followerId: string) => {
-    try {
-      await transactAnew(store, () => update(followerId));
-      return true;
-    } catch (error) {
-      console.error(`${followerId} couldn't follow its origins:`, error);
-      return false;
-    }
-  };
-  store.afterCommit(async () => {
-    while (!next.done) {
-      const hasFollowed = await updateAside(next.value);
-      await setImmediate(); // others have their turn
-      next = await store.transaction(() => waiting.next(hasFollowed));
-    }
-  });
-}
-
-/**
- * The documents that follow the changed ones, and those that are added to these meanwhile. Expects to be told whether each has
- * followed: a change that one couldn't take over stays noted for the next start.
- */
-function* followersOf(store: Store, changes: readonly OriginChange[]): Generator<string, void, boolean> {
-  const seen = new Set<string>(); // documents can follow in a circle
-  for (const { changeId, formId } of changes) {
-    let haveFollowed = true;
-    for (const descent of store.descents.each("origin", formId)) {
-      if (descent.formId && !seen.has(descent.relationshipId))
-        haveFollowed = (yield descent.formId) && haveFollowed;
-      seen.add(descent.relationshipId);
-    }
-    if (haveFollowed) store.originChanges.remove(changeId);
-  }
-}
-
-function noteChange({ access: { store, caller } }: FormWriter, formId: string): OriginChange[] {
-  if (!store.descents.hasAny("origin", formId)) return [];
-  const { userId, tenantId } = caller;
-  return [store.originChanges.put({ changeId: newId(), formId, userId, tenantId })];
-}
-
-/**
- * Takes over what has changed in a document's origins. One that a tag locks, or that a partner has to edit, waits until it
- * is free. Whoever else has it open loses nothing: `withFollowed` tells their changes from what they got. A long document
- * follows after the answer.
- */
-export function catchUp(writer: FormWriter, form: Form): Form {
-  const { store } = writer.access;
-  if (!isLong(store, form.formId)) return takeOver(writer, form);
-  const originIds = new Set(changedDescents(store, form.formId).flatMap((descent) => descent.originIds));
-  follow(
-    writer,
-    [...originIds].flatMap((originId) => noteChange(writer, originId)),
-    0,
-  );
-  return form;
-}
-
-/** Whether a document, with those that it was made from, is put together by a thread. */
-function isLong({ forms, descents }: Store, formId: string): boolean {
-  const originIds = descents.by("form", formId).flatMap((descent) => descent.originIds);
-  return originIds.length > 0 && forms.lengthOf([formId, ...originIds]) > MOST_HERE;
-}
-
-function takeOver(writer: FormWriter, form: Form): Form {
-  const { access } = writer;
-  const { store } = access;
-  const { formId } = form;
-  const changed = changedDescents(store, formId);
-  if (!changed.length || isAtPartner(form) || access.isLockedByTag(form)) return form;
-  const readIds = [formId, ...changed.flatMap(({ originIds }) => originIds)];
-  const json = isLong(store, formId)
-    ? askThread(access, "follow", formId, readIds)
-    : access.caller.byOwnClock(() => changesFromOrigins(access, formId));
-  const { followed, news }: ChangesFromOrigins = JSON.parse(json);
-  for (const descent of changed) {
-    const { relationshipId, originIds } = descent;
-    const change = followed[relationshipId];
-    if (!change) continue;
-    store.descents.change(descent, { present: standingOf(store, originIds, change.rows) });
-    store.given.put({ relationshipId, packed: change.given });
-  }
-  if (!news) return form;
-  const content = copyWith(form.content, news.values);
-  return writer.follow(form, content, attachmentsIn(content, form, store), news.editorId);
-}
+import { givenContent, packGiven } from "./tieToOrigins.ts";
 
 /** How a document was made from others that have changed since it has followed them. */
-function changedDescents({ descents, formVersions }: Store, formId: string): Descent[] {
+export function changedDescents({ descents, formVersions }: Store, formId: string): Descent[] {
   const hasChanged = (originId: string, upTo: string) =>
     (formVersions.lastOrder<string>("form", originId) ?? "") > upTo;
   return descents
     .by("form", formId)
     .filter(({ originIds, present }) => originIds.some((id) => hasChanged(id, present.upTo)));
-}
-
-function isAtPartner({ tenantId, link }: Form): boolean {
-  return link !== undefined && link.holderId !== tenantId;
 }
 
 /** Who has changed a document's origins last. */
@@ -203,7 +71,7 @@ export function withFollowed(
 }
 
 /** What a document takes over from its origins. */
-interface ChangesFromOrigins {
+export interface ChangesFromOrigins {
   /** By the relationships that it has followed: how it goes on, and what the server has put into it by now. */
   followed: Record<string, { rows: Omit<Standing, "upTo">; given: string } | undefined>;
   /** Nothing where it has all of it, or something else of its own. */

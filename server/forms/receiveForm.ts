@@ -18,7 +18,6 @@ import { countedIn } from "./attachmentsOf.ts";
 import { contentFrom, type SentForm } from "./contentFrom.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
-import { catchUp, updateFollowers } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
@@ -29,6 +28,7 @@ import { tellOfClosed } from "./tellOfClosed.ts";
 import { tellOfJoined } from "./tellOfJoined.ts";
 import { tellOfStaying } from "./tellOfStaying.ts";
 import { type Given, givenContent, tieToOrigins } from "./tieToOrigins.ts";
+import { catchUp } from "./updateFollowers.ts";
 import { mustSeeFiles } from "./VisibleFiles.ts";
 import { workOut } from "./workOut.ts";
 
@@ -71,9 +71,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
-  const latest = catchUp(writer, created);
-  updateFollowers(writer, latest);
-  return latest;
+  return catchUp(writer, created);
 }
 
 /** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
@@ -177,7 +175,6 @@ function receiveEdit(
   });
   const origin = { tags: tags ?? before.tags, device, arrival, repeats };
   const stored = writer.update(form, content, attachments, origin);
-  updateFollowers(writer, stored);
   const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
   return isAlone && isSameData(seen, own.tags) ? stored : lackingOthers(stored, sent);
 }

@@ -1,29 +1,31 @@
-import type { Form } from "../records/Form.ts";
 import type { MarkKind } from "../store/FormTable.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 import { givenBack } from "../templates/timeOfChange.ts";
+import type { FormWriter } from "./FormWriter.ts";
 
-/** Takes a tag, a group, an owner or an editor off the documents that have it and meet the conditions. */
+/**
+ * Takes a tag, a group, an owner or an editor off the documents that have it and meet the conditions.
+ * @param forms what changes them: a writer, where that can free them
+ */
 export function removeMark(
   store: Store,
   kind: MarkKind,
   id: string,
   where: Sql[] = [],
-  follow?: (form: Form) => void,
+  forms: Pick<FormWriter, "change"> = store.forms,
 ): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
   beginWith(store, store.forms.each(kind, id, { where, descending: true }), (form) => {
     const { content, groupIds, ownerId, lockedBy } = form;
-    const changed = store.forms.change(form, {
+    forms.change(form, {
       content: copyWith(content, { tags: others(content.tags) }),
       groupIds: others(groupIds),
       ownerId: ownerId === id ? undefined : ownerId,
       lockedBy: lockedBy === id ? undefined : lockedBy,
     });
-    follow?.(changed);
   });
 }
 

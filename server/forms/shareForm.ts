@@ -5,18 +5,19 @@ import { companiesOf } from "../store/FormTable.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
+import type { FormWriter } from "./FormWriter.ts";
 import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
 
 /**
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
  * and for a new partner the document's history begins here.
  */
-export function shareForm(access: FormAccess, form: Form, partnerId: string, changes: Partial<Form>): Form {
-  const { forms, formVersions } = access.store;
-  if (companiesOf(form).includes(partnerId)) return changeAccess(access.store, form, changes);
+export function shareForm(writer: FormWriter, form: Form, partnerId: string, changes: Partial<Form>): Form {
+  const { access } = writer;
+  if (companiesOf(form).includes(partnerId)) return changeAccess(writer, form, changes);
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
-  const timestamp = formVersions.lastOrder<string>("form", form.formId);
-  return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
+  const timestamp = access.store.formVersions.lastOrder<string>("form", form.formId);
+  return writer.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
 }
 
 /** Ends a request from a list that doesn't know yet which partner the document is exchanged with. */
@@ -27,9 +28,9 @@ export function mustNotTakeFromPartner({ tenants }: Store, { link }: Form, partn
 }
 
 /** Stores who has a document from now on. Whoever may no longer edit it, and has it open, doesn't keep it from others. */
-export function changeAccess(store: Store, form: Form, changes: Partial<Form>): Form {
-  const mayEdit = companyWhere(store, form.lockedBy ?? "", "edit", { ...form, ...changes });
-  return store.forms.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
+export function changeAccess(writer: FormWriter, form: Form, changes: Partial<Form>): Form {
+  const mayEdit = companyWhere(writer.access.store, form.lockedBy ?? "", "edit", { ...form, ...changes });
+  return writer.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
 }
 
 /**

@@ -2,7 +2,6 @@ import { Refusal } from "../base/Refusal.ts";
 import { asks, text } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { tagInfoOf } from "../forms/FormViews.ts";
-import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -26,8 +25,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
     const tags = withTag(removableTags(store, request.caller), form.content.tags, tag);
     mustBeSeen(form, tag, tags, request.query);
-    const tagged = writer.setTags(form, tags);
-    return answerFor(catchUp(writer, tagged), access);
+    return answerFor(writer.setTags(form, tags), access);
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {
@@ -35,7 +33,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const form = access.get(request.params.formId);
     const { tagId } = oneOf(removableTags(store, request.caller), request);
     const others = form.content.tags.filter((each) => each !== tagId);
-    return answerFor(catchUp(writer, writer.setTags(form, others)), access);
+    return answerFor(writer.setTags(form, others), access);
   });
 
   app.get("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {

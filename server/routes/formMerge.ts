@@ -6,7 +6,7 @@ import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
 import { withOwnNumber } from "../contents/filledIn.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import { updateFollowers } from "../forms/followOrigins.ts";
+import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { makeFromOthers, TOO_LONG } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
@@ -108,12 +108,11 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       return form;
     };
     const created = partnerIds.length
-      ? partnerIds.map((partnerId, index) => handOver(create(index), partnerId, access))
+      ? partnerIds.map((partnerId, index) => handOver(create(index), partnerId, writer))
       : [create()];
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);
     tellOfStaying(access, created[0]);
-    for (const form of created) updateFollowers(writer, form);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
@@ -139,12 +138,13 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     });
   }
 
-  function handOver(form: Form, partnerId: string, access: FormAccess): Form {
+  function handOver(form: Form, partnerId: string, writer: FormWriter): Form {
+    const { access } = writer;
     access.get(form.formId, "permit");
     mustReceive(store, partnerId, form);
     const isForSeveral = store.templates.get(form.content.templateId)?.isMultiPartnerSharing;
     const shared = shareForm(
-      access,
+      writer,
       form,
       partnerId,
       isForSeveral

@@ -2,7 +2,6 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { asks, count, flag, manyIds, moment, object, some, takes, text, texts } from "../base/schemas.ts";
 import { type FormAccess, gives } from "../forms/FormAccess.ts";
-import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import {
@@ -34,6 +33,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.put("/form/:formId/authorizations/:userId", takes(sentGrant), async (request) => {
     const form = permitted(request);
+    const { writer } = formServicesFor(store, request);
     const { userId } = request.params;
     if (!store.users.get(userId) || isForeign(request, userId))
       throw new Refusal(404, "There is no such user.");
@@ -43,7 +43,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const sent = onTopOf(stored ?? {}, request.body);
     const { view = true, edit = false, endDate = null, endCount = null } = sent;
     const grant: Grant = { ...withoutLocalFlags(sent), userId, view, edit, endDate, endCount };
-    changeAccess(store, form, { grants: [...grantsWithout(form, userId), grant] });
+    changeAccess(writer, form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
     if (userId !== caller.userId && gives(grant, "view") && !(stored && gives(stored, "view")))
       notify(store, { userId, tenantId: caller.tenantId }, form, `${caller.user.name} gave you access`);
@@ -53,7 +53,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.delete("/form/:formId/authorizations/:userId", async (request) => {
     const form = permitted(request);
     if (isForeign(request, request.params.userId)) throw new Refusal(404, "There is no such user.");
-    changeAccess(store, form, { grants: grantsWithout(form, request.params.userId) });
+    const { writer } = formServicesFor(store, request);
+    changeAccess(writer, form, { grants: grantsWithout(form, request.params.userId) });
     return {};
   });
 
@@ -73,9 +74,9 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (partnerId !== own) mustReceive(store, partnerId, form);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     mustBeOpen(store.tenants.get(link.holderId));
-    const sent = shareForm(access, form, partnerId, { content: contentSentOn(store, form, own), link });
+    const sent = shareForm(writer, form, partnerId, { content: contentSentOn(store, form, own), link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
-    return linkOf(request, catchUp(writer, sent));
+    return linkOf(request, sent);
   };
   app.put("/form/:formId/sync", exchange);
   app.put("/form/:formId/sync/:tenantId", exchange);
@@ -88,7 +89,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const { link, tenantId } = form;
     const isAway = link && link.holderId !== tenantId;
     const content = isAway ? contentSentOn(store, form, link.partnerId) : form.content;
-    return linkOf(request, catchUp(writer, changeAccess(store, form, { link: undefined, content })));
+    return linkOf(request, changeAccess(writer, form, { link: undefined, content }));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
@@ -97,7 +98,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     mustReceive(store, tenantId, form);
     const share = { tenantId, locked };
     const others = sharesWithout(form, tenantId);
-    const shared = shareForm(formServicesFor(store, request).access, form, tenantId, {
+    const shared = shareForm(formServicesFor(store, request).writer, form, tenantId, {
       shares: [...others, share],
     });
     if (others.length === form.shares.length) tellOfSharing(store, request.caller, tenantId, shared);
@@ -106,7 +107,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.delete("/forms/:formId/share/:tenantId", async (request) => {
     const form = owned(request);
-    changeAccess(store, form, { shares: sharesWithout(form, request.params.tenantId) });
+    const { writer } = formServicesFor(store, request);
+    changeAccess(writer, form, { shares: sharesWithout(form, request.params.tenantId) });
     return {};
   });
 

@@ -5,6 +5,7 @@ import { supplyChain } from "../admin/supplyChain.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { contentSentOn, mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
@@ -130,10 +131,10 @@ export function partnerRoutes(app: Api, server: Server): void {
   /** Open to every user: documents invite, too. */
   app.post("/partner", takes(newTenant), async (request) => {
     const { caller, body } = request;
-    const { access } = formServicesFor(store, request);
+    const { access, writer } = formServicesFor(store, request);
     const form = body.originFormId ? ownForm(access, body.originFormId) : undefined;
     const { tenantId, name } = await invitePartner(server, request, body);
-    const shared = form && share(access, form, tenantId);
+    const shared = form && share(writer, form, tenantId);
     if (shared) tellOfSharing(store, caller, tenantId, shared);
     return { clientId: tenantId, name };
   });
@@ -167,17 +168,17 @@ export function partnerRoutes(app: Api, server: Server): void {
   }
 
   /** Returns the changed document, or nothing when the partner has it already. */
-  function share(access: FormAccess, form: Form, partnerId: string): Form | undefined {
+  function share(writer: FormWriter, form: Form, partnerId: string): Form | undefined {
     mustReceive(store, partnerId, form);
     if (companiesOf(form).includes(partnerId)) return;
     if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
-      return shareForm(access, form, partnerId, {
+      return shareForm(writer, form, partnerId, {
         shares: [...form.shares, { tenantId: partnerId, locked: false }],
       });
     mustNotTakeFromPartner(store, form, partnerId);
-    access.mustBeClosed(form);
-    return shareForm(access, form, partnerId, {
-      content: contentSentOn(store, form, access.caller.tenantId),
+    writer.access.mustBeClosed(form);
+    return shareForm(writer, form, partnerId, {
+      content: contentSentOn(store, form, writer.access.caller.tenantId),
       link: { partnerId, holderId: partnerId },
     });
   }

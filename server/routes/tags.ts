@@ -6,15 +6,14 @@ import { Refusal } from "../base/Refusal.ts";
 import { flag, some, text, texts } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
-import { catchUp } from "../forms/followOrigins.ts";
 import { removeMark } from "../forms/removeMark.ts";
+import { catchUp } from "../forms/updateFollowers.ts";
 import type { Api } from "../http/Api.ts";
 import type { Server } from "../http/Server.ts";
 import type { Form } from "../records/Form.ts";
 import type { Tag } from "../records/records.ts";
 import type { Caller } from "../session/Caller.ts";
 import { beginWith } from "../store/inPortions.ts";
-import type { Store } from "../store/openStore.ts";
 import { not } from "../store/sql.ts";
 import { closeSettings } from "../templates/closeSettings.ts";
 import { mustBeOwn } from "../templates/handedOn.ts";
@@ -55,11 +54,12 @@ export function tagRoutes(app: Api, { store }: Server): void {
       if (stored?.syncInject && !tag.syncInject) {
         mustBeDispensableAtPartners(store, caller, tag.tagId);
         closeSettings(store, tag.tagId, tag.tenantId);
-        forget(store, tag.tagId, { keeperId: tag.tenantId });
+        forget(writerFor(caller), tag.tagId, tag.tenantId);
       }
       // Once it is stored, what was locked catches up with its origins.
+      const catchUpFree = (form: Form) => void catchUp(writerFor(caller), form);
       if (stored?.lockForm && !tag.lockForm)
-        beginWith(store, store.forms.each("tag", tag.tagId), catchingUp(caller), 0);
+        beginWith(store, store.forms.each("tag", tag.tagId), catchUpFree, 0);
       const { formerNames = [], name = tag.name } = stored ?? {};
       if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
       if (!caller.has() && isAwaitedByRole(store, caller.tenant, tag.name))
@@ -67,32 +67,26 @@ export function tagRoutes(app: Api, { store }: Server): void {
       renameTagInFilters(store, { ...tag, name }, tag.name);
       return { ...tag, formerNames: [...new Set([...formerNames, name])], syncInjectOriginId: undefined };
     },
-    afterRemoving({ tagId, name, lockForm }, caller) {
+    afterRemoving({ tagId, name }, caller) {
       mustBeDispensable(store, caller, tagId, name); // its refusal undoes the deletion
       closeSettings(store, tagId);
-      forget(store, tagId, { follow: lockForm ? catchingUp(caller) : undefined });
+      forget(writerFor(caller), tagId);
     },
   });
 
-  function catchingUp(caller: Caller) {
-    const writer = new FormWriter(new FormAccess(store, caller));
-    return (form: Form) => void catchUp(writer, form);
+  function writerFor(caller: Caller): FormWriter {
+    return new FormWriter(new FormAccess(store, caller));
   }
-}
-
-interface Withdrawal {
-  /** Who goes on using the tag. */
-  keeperId?: string;
-  follow?: (form: Form) => void;
 }
 
 /**
  * A deleted tag leaves documents and workflows; those that it set off go with it. One that is only withdrawn from
  * partners stays with its keeper.
  */
-function forget(store: Store, tagId: string, { keeperId, follow }: Withdrawal): void {
+function forget(writer: FormWriter, tagId: string, keeperId?: string): void {
+  const { store } = writer.access;
   const { forms, workflows } = store;
-  removeMark(store, "tag", tagId, keeperId ? [not(forms.has("tenant", [keeperId]))] : [], follow);
+  removeMark(store, "tag", tagId, keeperId ? [not(forms.has("tenant", [keeperId]))] : [], writer);
   for (const workflow of workflows.where(({ tenantId }) => tenantId !== keeperId)) {
     if (workflow.targetId === tagId) workflows.remove(workflow.taskId);
     else if (workflow.tagIds?.includes(tagId))
