@@ -8,6 +8,7 @@ import { beginWith } from "../store/inPortions.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import { hidingTags } from "../store/restrictionFor.ts";
 import { tagsOn } from "../store/tagsOn.ts";
@@ -198,13 +199,14 @@ export class FormWriter {
       );
     if (!successorId) this.#tellWatchers(form, () => "Deleted");
     leaveTasks(store, formId);
-    for (const { relationshipId } of store.descents.by("form", formId)) {
+    const descents = store.descents.by("form", formId);
+    for (const { relationshipId } of descents) {
       store.descents.remove(relationshipId);
       store.given.remove(relationshipId);
     }
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
-    for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
+    for (const id of [formId, ...descents.flatMap(({ originIds }) => originIds)]) forgetDeleted(store, id);
     const templateName = store.templates.get(templateId)?.name;
     store.deletedForms.put({ formId, tenantId, templateId, templateName, title, successorId });
   }
@@ -292,6 +294,12 @@ export class FormWriter {
   #nextTime(formId: string): string {
     return laterThan(this.access.store.formVersions.lastOrder("form", formId), this.present());
   }
+}
+
+/** What was made from a deleted document and others goes on to count it: its history stays as long as that does, unseen. */
+function forgetDeleted({ forms, formVersions, descents }: Store, formId: string): void {
+  const isCounted = descents.by("origin", formId).some(({ originIds }) => originIds.length > 1);
+  if (!isCounted && !forms.includes(formId)) formVersions.removeOf(formId);
 }
 
 /**

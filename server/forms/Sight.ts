@@ -37,7 +37,7 @@ export function comesToLight(sights: readonly Sight[], key: string, newKey = "")
  */
 export function revealing(
   access: FormAccess,
-  origins: readonly Form[],
+  origins: readonly Pick<Form, "content">[],
   made: Made,
   partnerIds: readonly string[],
   heirs: readonly string[] = [],
@@ -56,7 +56,7 @@ export function revealing(
 export function sightsAt(
   store: Store,
   companies: readonly string[],
-  origins: readonly Form[],
+  origins: readonly Pick<Form, "content">[],
   made: Made,
 ): Sight[] {
   const source = store.templates.get(origins[0].content.templateId);
@@ -96,7 +96,7 @@ export function sightsOfGiver(
 function sightsOf(
   store: Store,
   reader: Caller,
-  origins: readonly Form[],
+  origins: readonly Pick<Form, "content">[],
   made: Made,
   mayTag = tagSetters(store),
 ): Sight[] {

@@ -55,5 +55,9 @@ export function mustSeeFiles(access: FormAccess, named: Named[], before: Named[]
 
 /** A colleague sent it from the same device, or its document was deleted after a copy had been made. */
 function isLeftOver({ store, caller }: FormAccess, { fileId, tenantId, isLoose }: StoredFile): boolean {
-  return isLoose === true && tenantId === caller.tenantId && store.formVersions.count("file", fileId) === 0;
+  const isNamed = () =>
+    store.formVersions
+      .beside("file", fileId, "form")
+      .some(({ value: formId }) => store.forms.includes(formId));
+  return isLoose === true && tenantId === caller.tenantId && !isNamed();
 }

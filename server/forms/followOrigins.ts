@@ -107,13 +107,10 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
 /** What the server has put into a document, and what that is by now; nothing where its origins have changed nothing of it. */
 function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
   const { upTo, pluck } = present;
-  const origins = originIds.map((formId) => store.forms.get(formId));
-  const there = origins.filter((origin) => origin !== undefined);
+  const there = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
   if (!there.length || !there.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
-  const earlier = origins.map((origin) => {
-    const version = origin && store.formVersions.last("form", origin.formId, { upTo });
-    return version && { ...origin, content: version.content };
-  });
+  const origins = originIds.map((formId) => stateOf(store, formId));
+  const earlier = originIds.map((formId) => stateOf(store, formId, upTo));
 
   const target = store.templates.get(form.content.templateId);
   const source = store.templates.get(there[0].content.templateId);
@@ -122,11 +119,12 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const kept = givenContent(store, relationshipId);
   const relation = { ...lasting, rules: kept?.rules ?? lasting.rules };
 
-  const sights = sightsAt(store, companiesOf(form), there, form.content);
-  const namesIn = (origin?: Form) => withShownAgain(origin?.content.rowNames, source.repeaters);
+  const counted = origins.filter((origin) => origin !== undefined);
+  const sights = sightsAt(store, companiesOf(form), counted, form.content);
+  const namesIn = (origin?: Origin) => withShownAgain(origin?.content.rowNames, source.repeaters);
   // Earlier servers have noted its place.
   const row = pluck && namedPath(namesIn(earlier[0]), pluck);
-  const merge = (forms: (Form | undefined)[], known: KnownPlaces) => {
+  const merge = (forms: (Origin | undefined)[], known: KnownPlaces) => {
     const path = row && placedPath(namesIn(forms[0]), row);
     // It is gone, or the relation goes by other rows now.
     if (row && !path) return undefined;
@@ -149,9 +147,19 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   return { rows, target, before: given, present: { ...content, groups, samples, rules: relation.rules } };
 }
 
+/** What others take over from a document. */
+type Origin = Pick<Form, "content" | "attachments">;
+
+/** An origin as it is, or was at some time. A deleted one counts as it was last: what was made from it has the rest of it, too. */
+function stateOf({ forms, formVersions }: Store, formId: string, upTo?: string): Origin | undefined {
+  const { content, attachments = [] }: Partial<Form> = forms.get(formId) ?? {};
+  const state = upTo || !content ? formVersions.last("form", formId, { upTo })?.content : content;
+  return state && { content: state, attachments };
+}
+
 /** What others give to a document that was made from them, with what its readers may see of it by now. */
 function mergeAgain(
-  origins: (Form | undefined)[],
+  origins: (Origin | undefined)[],
   making: Making,
   { content }: Form,
   { sights, known }: { sights: Sight[]; known: KnownPlaces },

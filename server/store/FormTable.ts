@@ -100,13 +100,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return form;
   }
 
-  /** With the values of its versions, which go in the same transaction. */
+  /** Its long values go with its history. */
   override remove(formId: string): void {
     const seq = this.rowOf(formId);
     this.#noteChange(seq);
     this.texts.remove(seq);
     super.remove(formId);
-    this.longData.removeOf(formId);
   }
 
   /** What its editors have brought can be as long as the document itself. */

@@ -64,7 +64,7 @@ test("long values are stored once for a document and its versions, and go with t
 
   await store.transaction(() => {
     forms.remove("f");
-    for (const versionId of ["1", "3"]) formVersions.remove(versionId);
+    formVersions.removeOf("f");
   });
   expect(timesStored()).toBe(1);
   expect(forms.get("other")).toEqual(other);

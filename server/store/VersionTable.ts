@@ -8,7 +8,7 @@ const keys = {
   file: ({ content }: FormVersion) => content.files.map((file) => file.fileId),
 };
 
-/** The documents as they were after each change, by its time. They go with their document. */
+/** The documents as they were after each change, by its time. */
 export class VersionTable extends Table<FormVersion, keyof typeof keys> {
   constructor(
     database: Database,
@@ -21,6 +21,12 @@ export class VersionTable extends Table<FormVersion, keyof typeof keys> {
   handOn(formId: string, successorId: string): void {
     this.longData.handOn(formId, successorId);
     for (const version of this.each("form", formId)) this.change(version, { formId: successorId });
+  }
+
+  /** Removes a deleted document's history, with all long values. */
+  removeOf(formId: string): void {
+    for (const { versionId } of this.each("form", formId)) this.remove(versionId);
+    this.longData.removeOf(formId);
   }
 
   protected override toJson(version: FormVersion): string {
