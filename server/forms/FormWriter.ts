@@ -47,8 +47,16 @@ interface Origin extends Pick<Beside, "arrival"> {
   tags: string[];
   /** The device that gives its copy back. */
   device?: string;
-  /** The same copy's last attempt, whose answer may have been lost. */
+  /** The same copy's last attempt, if nobody else has written the document since: its answer may have been lost. */
   repeats?: Arrival;
+}
+
+/** Where a copy comes from in which nothing has changed. */
+interface Returned extends Omit<Origin, "repeats"> {
+  /** Names the version that it holds. */
+  lastChange?: string;
+  /** It has come before. */
+  isAgain: boolean;
 }
 
 /** So many copies are remembered that have written a document. */
@@ -106,10 +114,7 @@ export class FormWriter {
     return this.#store(form);
   }
 
-  /**
-   * Takes over what an editor has sent, and frees the document for others. What comes again as it was is no further edit: it is
-   * no news to anybody, and leaves the tags that were set since.
-   */
+  /** Takes over what an editor has sent, and frees the document for others. */
   update(
     form: Form,
     content: FormContent,
@@ -117,12 +122,6 @@ export class FormWriter {
     { tags: taken, device, arrival, repeats }: Origin,
   ): Form {
     const { caller, store } = this.access;
-    if (repeats && arrival && repeats.digest === arrival.digest) {
-      const arrivals = withArrival(form.arrivals, { ...repeats, sentAt: arrival.sentAt }, repeats.lastChange);
-      const present = copyWith(form.content, { locationMarkers: content.locationMarkers });
-      return store.forms.change(form, { content: present, attachments, arrivals });
-    }
-
     const tags = this.#changeTags(form, taken, content.tags);
     // What the editor has just set says something of this edit.
     const isOwn = (tagId: string) =>
@@ -148,6 +147,26 @@ export class FormWriter {
     const stored = this.#store(changed, form);
     updateFollowers(this, stored);
     return stored;
+  }
+
+  /**
+   * Takes back a copy that brings nothing new: that is no news to anybody, and leaves the tags but for those that its editor has
+   * changed.
+   */
+  takeBack(
+    form: Form,
+    { tags, locationMarkers }: FormContent,
+    { tags: taken, device, arrival, lastChange = "", isAgain }: Returned,
+  ): Form {
+    const { caller, store } = this.access;
+    // One that comes again has freed the document before. By now, its user may have taken it on another device.
+    const isHeld = !isAgain && form.lockedBy === caller.userId;
+    const returned = store.forms.change(form, {
+      ...(isHeld ? givenBack(form, caller.userId, device) : {}),
+      content: copyWith(form.content, { locationMarkers }),
+      arrivals: withArrival(form.arrivals, arrival, lastChange),
+    });
+    return this.setTags(returned, this.#changeTags(form, taken, tags));
   }
 
   /**

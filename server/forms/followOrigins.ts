@@ -1,5 +1,5 @@
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
-import { partOf } from "../../src/base/entries/dataKeys.ts";
+import { isInRow, partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import {
   namedPath,
@@ -31,7 +31,8 @@ import { noRelation } from "../templates/noRelation.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
-import { givenContent, packGiven } from "./tieToOrigins.ts";
+import type { Succession } from "./Succession.ts";
+import { type Given, givenContent, packGiven } from "./tieToOrigins.ts";
 
 /** How a document was made from others that have changed since it has followed them. */
 export function changedDescents({ descents, formVersions }: Store, formId: string): Descent[] {
@@ -57,7 +58,7 @@ function lastEditorOf(store: Store, { formId }: Form): string {
  */
 export function withFollowed(
   own: FormContent,
-  before: FormContent,
+  before: Values,
   { content, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
 ): FormContent {
@@ -148,20 +149,52 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
 }
 
 /** What others take over from a document. */
-type Origin = Pick<Form, "content" | "attachments">;
+interface Origin extends Pick<Form, "content" | "attachments"> {
+  isDeleted: boolean;
+}
 
-/** An origin as it is, or was at some time. A deleted one counts as it was last: what was made from it has the rest of it, too. */
+/** An origin as it is, or was at some time; a deleted one as it was last. */
 function stateOf({ forms, formVersions }: Store, formId: string, upTo?: string): Origin | undefined {
   const { content, attachments = [] }: Partial<Form> = forms.get(formId) ?? {};
   const state = upTo || !content ? formVersions.last("form", formId, { upTo })?.content : content;
-  return state && { content: state, attachments };
+  return state && { content: state, attachments, isDeleted: !content };
+}
+
+/** What takes the place of documents, with all that has come into them from their own origins since it was made from them. */
+export function withLateNews(
+  store: Store,
+  content: FormContent,
+  succession: Pick<Succession, "replaces">,
+  given: Given,
+): FormContent {
+  const { replaceFormIds = [], sortDate } = content;
+  const since = new Date(Date.parse(sortDate) || 0).toISOString();
+  const news = replaceFormIds.map((formId) => {
+    const before = stateOf(store, formId, since);
+    return { before, present: succession.replaces(formId) ? stateOf(store, formId) : before };
+  });
+  const isSame = ({ before, present }: (typeof news)[number]) =>
+    before === present ||
+    (before && present && store.forms.longData.hasSameFields(before.content, present.content));
+  if (news.every(isSame)) return content;
+
+  const [source, target] = [news[0].present, { content }].map(
+    (form) => form && store.templates.get(form.content.templateId),
+  );
+  if (!source || !target) return content;
+  const relation = { ...noRelation, ...given.fieldMap, rules: given.rules ?? [] };
+  const making = new Making(source, target, relation, { takesPlace: true });
+  const merge = (forms: (Origin | undefined)[]) =>
+    mergeAgain(forms, making, { content }, { sights: [], known: given });
+  const [before, present] = [merge(news.map((each) => each.before)), merge(news.map((each) => each.present))];
+  return withFollowed(content, before, { content: { ...content, ...present }, attachments: [] }, target);
 }
 
 /** What others give to a document that was made from them, with what its readers may see of it by now. */
 function mergeAgain(
   origins: (Origin | undefined)[],
   making: Making,
-  { content }: Form,
+  { content }: Pick<Form, "content">,
   { sights, known }: { sights: Sight[]; known: KnownPlaces },
 ) {
   const isDerived = derivedKeys(making.target);
@@ -170,9 +203,14 @@ function mergeAgain(
     return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
   };
   // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
-  const keepsHidden = !known.samples;
+  const keepsHidden = making.takesPlace || !known.samples;
   const contents = shownContents(origins, { ...making, keepsHidden }, content);
-  const sources = contents.map((each) => each && without(firstContents(each), staysBehind));
+  // The rows of a deleted one still stand there, and sums count it. Single values are those of the others now.
+  const isCounted = (key: string) => isInRow(key) || making.isMadeOfAll(making.mapKey(key) ?? "");
+  const sources = contents.map((each, place) => {
+    const isLeftOut = (key: string) => origins[place]?.isDeleted === true && !isCounted(key);
+    return each && without(firstContents(each), (key) => staysBehind(key) || isLeftOut(key));
+  });
   return mergeForms(sources, making, known);
 }
 

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { contentOf } from "../../src/base/entries/DocumentData.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
+import { compareTexts } from "../../src/base/text/compareTexts.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -14,10 +15,12 @@ import type { Store } from "../store/openStore.ts";
 import { tagsOn } from "../store/tagsOn.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { withoutLostNames } from "../templates/closeSettings.ts";
+import { MOST_HERE } from "./askThread.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import { contentFrom, type SentForm } from "./contentFrom.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
+import { withLateNews } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
@@ -57,7 +60,12 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const made = givenTo(access, sent);
   const { succession, given } = successionFor(access, sent, made);
   const checked = checkedContent(access, sent, { given: made });
-  const whole = given ? withGiven(access, checked, given, Object.keys(succession.taggedBy)) : checked;
+  const whole = given
+    ? access.caller.byOwnClock(() => {
+        const complete = withGiven(access, checked, given, Object.keys(succession.taggedBy));
+        return withLateNews(access.store, complete, succession, given);
+      })
+    : checked;
   const beside = {
     attachments: arrivedAttachments(access.store, access.caller.user, sent.attachments),
     arrival: arrivalFrom(access, sent, { isWhole: true, isOrigin: true }),
@@ -85,7 +93,8 @@ export function receiveChangedForm(
   const { store, caller } = access;
   const form = store.forms.get(formId) ?? goingOnAs(access, formId, sent) ?? access.get(formId);
   const earlier = arrivalOf(access, form, sent);
-  const repeats = earlier?.lastChange === form.content.lastChange ? earlier : undefined;
+  const isLatest = earlier?.lastChange === form.content.lastChange && earlier.hasWritten !== false;
+  const repeats = isLatest ? earlier : undefined;
   const bringsFiles = sent.attachments?.some(({ fileId }) => waitingFor(store, caller.user, fileId));
   const isSame = !bringsFiles && earlier !== undefined && earlier.digest === digestOf(sent);
   const may = repeats
@@ -106,7 +115,8 @@ export function receiveChangedForm(
   const { lastChange } = sentBefore ?? sent;
   const isOutdated = broughtBy !== undefined || isBefore({ lastChange }, form.content);
   const basis = { broughtBy, lastChange, isOutdated };
-  return receiveEdit(writer, form, sent, { basis, device, tags: sentBefore?.tags, repeats });
+  const isAgain = isSame && sentBefore !== undefined;
+  return receiveEdit(writer, form, sent, { basis, device, sentBefore, isAgain, repeats });
 }
 
 /**
@@ -126,8 +136,10 @@ function goingOnAs(access: FormAccess, formId: string, sent: SentForm): Form | u
 interface Attempt {
   basis: Basis;
   device?: string;
-  /** The tags that the copy had before, if not all of that document. */
-  tags?: string[];
+  /** What the copy has brought already. */
+  sentBefore?: Arrival;
+  /** It comes as it was then. */
+  isAgain: boolean;
   /** The copy's last attempt, if nobody else has written the document since. */
   repeats?: Arrival;
 }
@@ -137,7 +149,7 @@ function receiveEdit(
   writer: FormWriter,
   form: Form,
   sent: SentForm,
-  { basis, device, tags, repeats }: Attempt,
+  { basis, device, sentBefore, isAgain, repeats }: Attempt,
 ): Form {
   const { access } = writer;
   const { store, caller } = access;
@@ -168,19 +180,42 @@ function receiveEdit(
   const counted = countedIn({ ...form, attachments, content: joined }, access);
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
+  const { tags } = sentBefore ?? before;
+  const isUnchanged = () =>
+    isSameWork(changed, before) &&
+    isSameWork(content, form.content) &&
+    isSameData(attachments, form.attachments);
+  if (isAgain || isUnchanged()) {
+    const known = sentBefore ?? { takenAt: form.takenAt, isWhole: true, hasWritten: false };
+    const arrival = arrivalFrom(access, sent, known);
+    const returned = writer.takeBack(form, changed, { tags, device, arrival, lastChange, isAgain });
+    return lackingOthers(returned, basis.broughtBy ? sent : basis);
+  }
+
   const arrival = arrivalFrom(access, sent, {
     takenAt: repeats?.takenAt ?? form.takenAt,
     isOrigin: repeats?.isOrigin,
     ...(isAlone ? { isWhole: true } : { brought: own }),
   });
-  const origin = { tags: tags ?? before.tags, device, arrival, repeats };
-  const stored = writer.update(form, content, attachments, origin);
+  const stored = writer.update(form, content, attachments, { tags, device, arrival, repeats });
   const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
   return isAlone && isSameData(seen, own.tags) ? stored : lackingOthers(stored, sent);
 }
 
+/** Whether an editor has left all as it was. What was hidden from them may have come back in another order. */
+function isSameWork(content: FormContent, before: FormContent): boolean {
+  const [work, workBefore] = [content, before].map(
+    ({ title, sortDate, parentIds, taskEventId = "", rowNames = {}, data, files }) => {
+      const values = data.toSorted((one, other) => compareTexts(one.k, other.k));
+      const media = files.map(({ key, property = "src", fileId = "" }) => `${key} ${property} ${fileId}`);
+      return { title, sortDate, parentIds, taskEventId, rowNames, values, media: media.sort() };
+    },
+  );
+  return isSameData(work, workBefore);
+}
+
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
-function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
+function lackingOthers(form: Form, { lastChange = "" }: Pick<SentForm, "lastChange">): Form {
   return { ...form, content: { ...form.content, lastChange } };
 }
 
@@ -205,9 +240,9 @@ function withGiven(access: FormAccess, content: FormContent, given: Given, tags:
 }
 
 /**
- * Its `sortDate` says when a document was made from others: one that has changed since, or is being edited, stays, or the change
- * would be lost. So does one that isn't all open, where nobody has handed on what is hidden or locked. What was hidden comes
- * along only where all give way.
+ * Its `sortDate` says when a document was made from others: one that somebody has changed since, or is editing, stays, or the
+ * change would be lost. So does one that isn't all open, where nobody has handed on what is hidden or locked. What was hidden
+ * comes along only where all give way.
  */
 function successionFor(
   access: FormAccess,
@@ -223,10 +258,11 @@ function successionFor(
     const restriction = access.restrictionOf(form);
     return filledKeys(form.content).every((key) => restriction.isOpen(key));
   };
+  const canFollow = given !== undefined && store.forms.lengthOf(replaceFormIds) <= MOST_HERE;
   const holdsMore = (form: Form) =>
     given?.givesWay === false ||
     form.lockedBy !== undefined ||
-    hasChanged(store, form, sortDate) ||
+    hasChanged(store, form, sortDate, canFollow) ||
     (!given?.withheld && !isOpen(form));
   const { targetId } = store.descents.get(relationshipId) ?? {};
   const keysOf = successorKeys(store, templateId, targetId, given?.fieldMap);
@@ -236,11 +272,20 @@ function successionFor(
   return isWhole ? { succession, given } : { succession: new Succession(access, templateId, []) };
 }
 
-/** Whether a document holds something else than at some time. Tags and talks are handed on as they are now. */
-function hasChanged({ forms, formVersions }: Store, { formId, content }: Form, since = ""): boolean {
+/**
+ * Whether a document holds something else than at some time. Tags and talks are handed on as they are now.
+ * @param canFollow whether what has come into it from its origins is handed on, too
+ */
+function hasChanged(
+  { forms, formVersions }: Store,
+  { formId, content }: Form,
+  since = "",
+  canFollow = false,
+): boolean {
   if (!(Date.parse(formVersions.lastOrder("form", formId) ?? "") > Date.parse(since))) return false;
   const before = formVersions.last("form", formId, { upTo: new Date(since).toISOString() })?.content;
-  return before?.lastChange !== content.lastChange || !forms.longData.hasSameFields(before, content);
+  const isAsEdited = before?.lastChange === content.lastChange;
+  return !isAsEdited || !(canFollow || forms.longData.hasSameFields(before, content));
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */

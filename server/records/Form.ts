@@ -49,6 +49,8 @@ export interface Arrival {
   digest?: string;
   /** The document's from then on, until others change it. */
   lastChange: string;
+  /** False where the copy has changed nothing: somebody else has made the document what it is. */
+  hasWritten?: boolean;
   /** The version of that time is what the copy holds: it lacks nothing that others have changed. */
   isWhole?: boolean;
   /** Otherwise, what it held, until some others have come. */

@@ -13,7 +13,7 @@ import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { successorKeys } from "../forms/successorKeys.ts";
-import { tellOfStaying } from "../forms/tellOfStaying.ts";
+import { tellOfStaying, whatStays } from "../forms/tellOfStaying.ts";
 import { noteOrigins, unpackGiven } from "../forms/tieToOrigins.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
@@ -113,7 +113,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);
     tellOfStaying(access, created[0]);
-    return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
+    const staying = whatStays(access, created[0]);
+    return { createRemote: true, createAsParent, staying, forms: created.map((form) => views.whole(form)) };
   });
 
   app.post("/form/primarykey", { ...takes(wantedKeys, manyIds), config: { slow: true } }, async (request) => {

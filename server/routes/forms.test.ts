@@ -378,9 +378,11 @@ test("roles and grants decide who may do what", async () => {
   await admin.put(`${path}/${userId}`, { userId, view: true, edit: true, endCount: 1, endDate: null });
   expect((await inspector.get(`${path}/`)).status).toBe(403);
   const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
-  expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
+  expect((await inspector.put(`form/${formId}`, taken)).status, "it was no edit").toBe(200);
+  const edited = { ...taken, id: "copy", title: "Edited" };
+  expect((await inspector.put(`form/${formId}`, edited)).status).toBe(200);
   // The one edit is used up, but its answer may have been lost.
-  expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
+  expect((await inspector.put(`form/${formId}`, edited)).status).toBe(200);
   for (const other of [{ data: [{ k: "order", v: "another edit" }] }, { title: "Another edit" }])
     expect(await inspector.put(`form/${formId}`, { ...taken, id: "copy", ...other })).toMatchObject({
       status: 403,
@@ -388,7 +390,7 @@ test("roles and grants decide who may do what", async () => {
     });
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
   await admin.put(`${path}/${userId}`, { userId, view: true, edit: false, endCount: null, endDate: null });
-  const arrived = await inspector.put(`form/${formId}`, { ...taken, id: "copy" });
+  const arrived = await inspector.put(`form/${formId}`, edited);
   expect(arrived.status, "nothing is left to be done").toBe(200);
 });
 

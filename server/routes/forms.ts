@@ -17,6 +17,7 @@ import { historyOf } from "../forms/historyOf.ts";
 import { receiveChangedForm, receiveNewForm } from "../forms/receiveForm.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
 import { selectForms } from "../forms/selectForms.ts";
+import { whatStays } from "../forms/tellOfStaying.ts";
 import type { Api } from "../http/Api.ts";
 import { asLongAsStored } from "../http/asLongAsStored.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -76,8 +77,9 @@ export function formRoutes(app: Api, { store }: Server): void {
   );
 
   app.post("/form", takes(newForm, { bytes: MOST_BYTES }), async (request) => {
-    const { views, writer } = formServicesFor(store, request);
-    return views.taken(receiveNewForm(writer, request.body), request.body);
+    const { access, views, writer } = formServicesFor(store, request);
+    const form = receiveNewForm(writer, request.body);
+    return { ...views.taken(form, request.body), staying: whatStays(access, form) };
   });
 
   const edit = {

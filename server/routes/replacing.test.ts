@@ -376,7 +376,7 @@ test("thousands of hidden values go on into a successor, and hold nobody up", as
   expect(await valuesOf(successor)).toHaveLength(data.length);
 });
 
-test("a document that was changed while its successor lay on a device stays, and its user is told", async () => {
+test("a document that was changed while its successor lay on a device stays, and its user learns why", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({});
   const source = await newDocument(templateId);
@@ -384,15 +384,19 @@ test("a document that was changed while its successor lay on a device stays, and
   const form = await merge();
   const stored = (await admin.get(`form/${source}`)).json;
   await admin.put(`form/${source}`, { ...stored, title: "Offer", data: [{ k: "note", v: "Later" }] });
-  expect((await admin.post("form/", form)).status).toBe(200);
+  const reasons = [
+    `"Offer" couldn't be replaced: somebody has changed it meanwhile. Enter here what is new in it, and delete it.`,
+    `"Offer" couldn't be replaced: Minh Tran is editing it. Enter here what is new in it then, and delete it.`,
+  ];
+  expect((await admin.post("form/", form)).json.staying).toEqual([reasons[0]]);
   expect(await valuesOf(source)).toEqual(["Later"]);
 
   const next = await merge();
   await inspector.get(`form/${source}/?applyLock=true`); // and has still to send what changes
-  expect((await admin.post("form/", next)).status).toBe(200);
+  expect((await admin.post("form/", next)).json.staying).toEqual([reasons[1]]);
   expect(await valuesOf(source)).toEqual(["Later"]);
   const news: { text: string }[] = (await admin.get("notification/")).json;
-  expect(news.filter(({ text }) => text.endsWith("couldn't be replaced: Offer"))).toHaveLength(2);
+  expect(news.filter(({ text }) => reasons.some((reason) => text.endsWith(reason)))).toHaveLength(2);
 
   await inspector.put(`form/${source}`, { ...stored, data: [] }); // gives it back
   const last = await merge();

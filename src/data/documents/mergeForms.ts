@@ -13,6 +13,7 @@ import { Forms } from "./Forms";
 import { hasConflicts } from "./hasConflicts";
 import { type ServerForm, toLocalForm } from "./ServerForm";
 import { shownFilesOf } from "./shownFilesOf";
+import { tellOfStaying } from "./tellOfStaying";
 
 /** What the new documents shall be, as the user chose it. The server reads it as it is. */
 export interface MergeOptions {
@@ -72,6 +73,8 @@ interface MergeAnswer {
   createRemote?: boolean;
   form?: ServerForm;
   forms?: ServerForm[];
+  /** A line for each document that the new one was to replace and hasn't. */
+  staying?: string[];
 }
 
 /** Creates documents from others. Those that the server doesn't keep itself become documents of this device. */
@@ -92,6 +95,7 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
     if (!form && isCancelled?.()) return await Promise.reject();
     if (!form) throw new Error("Error during form merge operation");
     const createAsParent = answers.some((answer) => answer.createAsParent);
+    tellOfStaying(answers.flatMap(({ staying = [] }) => staying));
     return { isBatchCreate, createAsParent, createRemote, form, forms };
   } finally {
     progress?.("-");

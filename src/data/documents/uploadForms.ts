@@ -19,6 +19,7 @@ import type { Form } from "./Form";
 import { formPath } from "./formPath";
 import { inProgress } from "./inProgress";
 import { removeLocalForm } from "./removeLocalForm";
+import { tellOfStaying } from "./tellOfStaying";
 
 type Data = Record<string, unknown>;
 
@@ -41,6 +42,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
   const uploads = forms.map((form) => uploadForm(form, progress));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
+  tellOfStaying(outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value.staying : [])));
   return Promise.all(uploads);
 }
 

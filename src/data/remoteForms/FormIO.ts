@@ -29,6 +29,8 @@ export class FormIO extends record(
     parents: list(),
     /** Related documents, as they came. The tree that shows them has a record for each. */
     children: value<readonly object[]>(undefined, fromServer),
+    /** Of a document that was just sent: a line for each that it was to replace and hasn't. */
+    staying: list<string>(fromServer),
     /** There are related documents. */
     hasTree: flag(false, fromServer),
     /** No document lies below this one. Worked out unless it has been said. */
