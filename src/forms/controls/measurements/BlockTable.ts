@@ -313,6 +313,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       rowHeight: "auto",
       drawsAll: this.drawsAll,
       isFilledIn: true,
+      addRow: () => this.toolbar && !this.parametersReadOnly && this.addRow(),
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       ...this.gridSettings(),
     });

@@ -18,6 +18,7 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
     selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
     hasClipboard: clipboard,
     isFilledIn: true,
+    addRow: () => table.toolbar && table.mayChangeRows && table.addRows(),
     rowHeight: "auto",
     fullHeight: !height && !table.get("flex"),
     columnLines,

@@ -48,6 +48,16 @@ test("a row is filled in by keyboard and pointer, and another one is added below
   });
 });
 
+test("what is typed on after the last row goes into new ones, and replaces nothing", async () => {
+  const { find } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
+  const actions = () => find<Table>("tbl").source.records.map((row) => row.get("action"));
+  await page.getByRole("gridcell").nth(1).click();
+  await userEvent.keyboard("Sew{Enter}Iron{Enter}Pack{Enter}");
+  expect(actions()).toEqual(["Sew", "Iron", "Pack"]);
+  await userEvent.keyboard("{ArrowUp}{ArrowDown}Send{Enter}{Delete}{Enter}");
+  expect(actions()).toEqual(["Sew", "Iron", ""]);
+});
+
 test.each([
   ["number", true, () => page.getByRole("gridcell", { name: "2" })],
   ["box", false, () => page.getByRole("checkbox").nth(1)],

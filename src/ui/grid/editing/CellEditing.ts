@@ -196,6 +196,7 @@ export class CellEditing<R extends Entity> {
     this.#keepingRow(() => {
       const below = this.#leaveTo(from, width);
       if (below === undefined) return;
+      this.grid.focus.isBelow = true; // unless another cell is chosen now
       if (!isFilledIn || !this.#startFrom(below, width, true)) afterEnter?.(from);
     });
   }
@@ -208,9 +209,10 @@ export class CellEditing<R extends Entity> {
     this.#lastStop = edit;
   }
 
-  /** The keyboard has left the grid: Tab doesn't go on from there any more. */
+  /** The keyboard has left the grid: neither Tab nor typing goes on from there any more. */
   forgetPick(): void {
     this.#lastStop = undefined;
+    this.grid.focus.isBelow = false;
   }
 
   @action

@@ -21,12 +21,15 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
 
 /** What is typed takes the place of what the chosen cell holds. Its editor has the focus in time to get the key itself. */
 function typeOver<R extends Entity>(
-  { focus: { record, column }, editing, settings }: GridModel<R>,
+  { focus, editing, settings }: GridModel<R>,
   { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
 ): void {
+  const { column } = focus;
   const isCommand = metaKey || ctrlKey !== altKey; // AltGr is both
   const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
-  if (record && column && isTyped && !isCommand && settings.isFilledIn) editing.start(record, column, true);
+  if (!column || !isTyped || isCommand || !settings.isFilledIn) return;
+  if (focus.isBelow && key.length === 1) settings.addRow?.();
+  if (focus.record) editing.start(focus.record, column, true);
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
