@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { ManualClock, setClock } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
 import { FormIO } from "../../data/remoteForms/FormIO";
 import { RecordMark } from "../../ui/grid/RecordMark";
@@ -28,7 +27,6 @@ function listOf(source: Collection<FormIO>) {
   onTestFinished(() => {
     host.end();
     localStorage.clear();
-    setClock();
   });
   const drawn = (
     <div key={Math.random()} style={{ width: 400, height: 400 }}>
@@ -50,25 +48,24 @@ test("only a quick press on the row itself opens it; box and pills do their own"
   const { list, open, drawn } = listOf(sourceOf([{ title: "Audit", sortDate: "2026-03-01", sync: partner }]));
   draw(drawn);
   await expect.element(page.getByText("01 Mar 2026", { exact: true })).toBeVisible();
-  const clock = new ManualClock();
-  setClock(clock);
-  const press = async (target: Element, milliseconds = 0) => {
-    target.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, pointerType: "pen" }));
-    await clock.advance(milliseconds);
-    for (const name of ["pointerup", "click"])
-      target.dispatchEvent(new PointerEvent(name, { bubbles: true }));
+  const press = (target: Element, milliseconds = 0) => {
+    const times = { pointerdown: 0, pointerup: milliseconds, click: milliseconds };
+    for (const [name, timeStamp] of Object.entries(times)) {
+      const event = new PointerEvent(name, { bubbles: true, pointerType: "pen" });
+      target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: timeStamp }));
+    }
   };
 
-  await press(page.getByRole("checkbox").element());
-  await press(page.getByText(partner.name).element());
-  await press(page.getByLabelText("Locked").element());
-  await press(page.getByText("Audit").element(), 500);
+  press(page.getByRole("checkbox").element());
+  press(page.getByText(partner.name).element());
+  press(page.getByLabelText("Locked").element());
+  press(page.getByText("Audit").element(), 500);
   expect([open.mock.calls.length, list.selected.length, list.highlight]).toEqual([0, 1, undefined]);
   expect(notices.mock.calls.flat()).toEqual([
     "Shared to:<br>&lt;i&gt;Lotus&lt;/i&gt;",
     "Controlled by<br>&lt;i&gt;Lotus&lt;/i&gt;",
   ]);
-  await press(page.getByText("Audit").element(), 499);
+  press(page.getByText("Audit").element(), 499);
   expect(open).toHaveBeenCalledOnce();
 });
 

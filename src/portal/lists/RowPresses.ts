@@ -1,4 +1,3 @@
-import { clock } from "../../base/dates/clock";
 import type { Entity } from "../../base/records/Entity";
 import type { Hit } from "../../ui/grid/GridEvents";
 import type { GridModel } from "../../ui/grid/GridModel";
@@ -17,7 +16,7 @@ interface Answers<R> {
 
 /** What presses on the rows of a document list mean, by mouse, finger, pen or key. */
 export class RowPresses<R extends Entity> {
-  /** When the press began that may still open its document. */
+  /** When the press began that may still open its document. A busy page hears of its events later than they happen. */
   #pressedAt: number | undefined;
 
   constructor(
@@ -33,7 +32,7 @@ export class RowPresses<R extends Entity> {
   #onPress({ record, column, part, event }: Hit<R>): void {
     if (event.button !== 0) return;
     const isOnMenu = column?.id === MENU_COLUMN;
-    this.#pressedAt = column && !part && !isOnMenu ? clock.now() : undefined;
+    this.#pressedAt = column && !part && !isOnMenu ? event.timeStamp : undefined;
     this.answers.highlight(part === "check" ? undefined : record);
     // Wherever the press ends, also in scrolling. A menu that opens highlights its row by itself.
     const pressed = new AbortController();
@@ -45,8 +44,8 @@ export class RowPresses<R extends Entity> {
       addEventListener(end, release, { signal: pressed.signal });
   }
 
-  #onClick({ record, part, target }: Hit<R>): boolean {
-    const isQuick = this.#pressedAt !== undefined && clock.now() - this.#pressedAt < HELD;
+  #onClick({ record, part, target, event }: Hit<R>): boolean {
+    const isQuick = this.#pressedAt !== undefined && event.timeStamp - this.#pressedAt < HELD;
     this.#pressedAt = undefined;
     if (!record || part === "check" || part === "opener") return true; // the grid's own
     if (part) void this.answers.clickPart(record, part, target as HTMLElement);
