@@ -55,97 +55,115 @@ export interface MadeForm {
 
 /** Makes a new document from others, as their template says. */
 export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm {
-  const { formIds, pluck, taskEventId, prefillData = [], partnerIds } = order;
-  const { store, caller } = access;
-  const sources = formIds.map((formId) => access.get(formId));
-  const { relation, targetId, target, action, origin } = chooseRelation(access, sources, order);
-  const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
-  // A row's document has nothing of the other rows.
-  const isReplacing = action === Const.MERGE_ACTION_REPLACE && !pluck;
-  // Children and partners need a document that exists, so the server keeps those at once.
-  const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
-
-  const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
+  const plan = planFor(access, order);
+  const { sources, targetId, target, making, beginning, isReplacing, createAsParent, createRemote } = plan;
+  const { partnerIds, prefillData = [] } = order;
   const replacing = { partnerIds, keysOf: () => making.mapKey };
   const succession = isReplacing ? new Succession(access, target.templateId, sources, replacing) : undefined;
-  // What takes the place of a document of its kind goes on as that was begun.
-  const goesOn = isReplacing && origin.templateId === target.templateId;
-  const {
-    begunWith = "",
-    calculated,
-    proposedNames,
-  }: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
-  const readers = { partnerIds, begunWith, succession };
-  const { contents, merged, givesWay } = mergeFor(access, sources, making, readers);
+  const readers = { partnerIds, begunWith: beginning.begunWith, succession };
+  const coming = mergeFor(access, sources, making, readers);
+  const { merged, givesWay } = coming;
   const place = givesWay && succession ? succession : new Succession(access, target.templateId, []);
   const tags = Object.keys(place.taggedBy);
   const restriction = access.restrictionUnder(target.templateId, tags);
+
+  const taken = takenOver(access, plan, merged);
   // What is locked in a document stays as it is in the one that takes its place.
-  const prefilled = {
-    data: givesWay ? prefillData.filter(({ k }) => restriction.isOpen(k)) : prefillData,
-    files: [],
-  };
-  const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
-  const { files, rowNames, groups } = merged;
-  const defaults = defaultsFor(access, sources[0], order, { relation, target });
-  const copied = withEntries(defaults, merged, making, (key) => outerPart(key, making.schema));
-  const company = partnerAs(store, caller, target.tenantId);
-  const beginning = { user: caller.user, company, parentIds };
-  const filled = goesOn ? [] : filledIn({ data: copied, files, begunWith }, target, beginning);
-  const taken = [...copied, ...filled];
-  const entered = withEntries(taken, prefilled, making, choicesIn);
-  // With what stays behind: results that follow from it are others now.
-  const isWhole = contents.length === 1 && contents[0].data.length >= sources[0].content.data.length;
-  const first = isWhole ? merged : mergeForms([firstContents(sources[0].content)], making);
+  const prefilled = givesWay ? prefillData.filter(({ k }) => restriction.isOpen(k)) : prefillData;
   const now = new Date(clock.now()).toISOString();
+  const { files, rowNames, groups } = merged;
   const begun: FormContent = {
+    ...beginning,
     templateId: target.templateId,
-    begunWith,
-    calculated,
-    proposedNames,
     title: "",
     lastChange: now,
     sortDate: now,
-    parentIds,
-    replaceFormIds: isReplacing ? formIds : [],
+    replaceFormIds: isReplacing ? order.formIds : [],
     divs: dividersFor(access, sources),
     tags: [],
-    data: entered,
+    data: withEntries(taken, { data: prefilled, files: [] }, making, choicesIn),
     files,
     rowNames,
-    taskEventId,
+    taskEventId: order.taskEventId,
   };
-  const attachments = place.attachmentsFor(begun, { groups });
-  const attached = isReplacing
-    ? []
-    : sources.flatMap(({ attachments }) => attachments.flatMap(({ keys }) => keys));
-  const behind = attached.flatMap((key) => making.mapKey(key) ?? []);
-  const results = withOwnResults({ ...begun, attachments }, first, target, behind);
-  const { data } = results;
-  if (!canBeSent({ data, files })) throw new Refusal(400, TOO_LONG);
   const content: FormContent = {
     ...begun,
-    ...results,
+    ...resultsIn({ ...begun, attachments: place.attachmentsFor(begun, { groups }) }, plan, coming),
     locationMarkers: givesWay ? sources.flatMap((source) => markersIn(source, making.mapKey)) : undefined,
   };
-  const withheld = givesWay ? restriction.withheldKeysOf(content) : undefined;
+  if (!canBeSent(content)) throw new Refusal(400, TOO_LONG);
+
+  const { map, mapAllKeys, rules } = plan.relation;
   const given = packGiven({
     ...content,
     ...merged,
     data: taken,
-    rules: relation.rules,
-    fieldMap: isReplacing ? { map: relation.map, mapAllKeys: relation.mapAllKeys } : undefined,
+    rules,
+    fieldMap: isReplacing ? { map, mapAllKeys } : undefined,
     givesWay,
-    withheld,
+    withheld: givesWay ? restriction.withheldKeysOf(content) : undefined,
   });
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);
-  if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, caller, tags);
+  if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, access.caller, tags);
   // Its page asks for no file that will be there all the same.
   const beside = createRemote
     ? undefined
     : { attachments: place.attachmentsFor(begun, { groups, isShown: true }) };
   const json = JSON.stringify({ ...sent, ...beside });
   return { json, given, targetId, isReplacing, givesWay, createAsParent, createRemote };
+}
+
+type Plan = ReturnType<typeof planFor>;
+
+/** What is to be made of which documents, and how it begins. */
+function planFor(access: FormAccess, order: MergeOrder) {
+  const { formIds, pluck, partnerIds } = order;
+  const sources = formIds.map((formId) => access.get(formId));
+  const { relation, targetId, target, action, origin } = chooseRelation(access, sources, order);
+  const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
+  // Children and partners need a document that exists, so the server keeps those at once.
+  const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
+  // A row's document has nothing of the other rows.
+  const isReplacing = action === Const.MERGE_ACTION_REPLACE && !pluck;
+  const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
+  // What takes the place of a document of its kind goes on as that was begun.
+  const goesOn = isReplacing && origin.templateId === target.templateId;
+  const former: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
+  const { begunWith = "", calculated, proposedNames } = former;
+  const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
+  const beginning = { begunWith, calculated, proposedNames, parentIds };
+  const kind = { isReplacing, goesOn, createAsParent, createRemote };
+  return { order, sources, relation, targetId, target, making, beginning, ...kind };
+}
+
+/** What the new document holds before its user has entered anything: default data, what comes, and what its template fills in. */
+function takenOver(
+  access: FormAccess,
+  { order, sources, relation, target, making, beginning, goesOn }: Plan,
+  merged: Pick<FormContent, "data" | "files">,
+): DataEntry[] {
+  const defaults = defaultsFor(access, sources[0], order, { relation, target });
+  const copied = withEntries(defaults, merged, making, (key) => outerPart(key, making.schema));
+  if (goesOn) return copied;
+  const { store, caller } = access;
+  const { begunWith, parentIds } = beginning;
+  const company = partnerAs(store, caller, target.tenantId);
+  const content = { data: copied, files: merged.files, begunWith };
+  return [...copied, ...filledIn(content, target, { user: caller.user, company, parentIds })];
+}
+
+/** The new document's own results. What follows from values or attachments that stay behind is another result now. */
+function resultsIn(
+  begun: Parameters<typeof withOwnResults>[0],
+  { sources, target, making, isReplacing }: Plan,
+  { contents, merged }: Pick<ReturnType<typeof mergeFor>, "contents" | "merged">,
+) {
+  const [{ content }] = sources;
+  const isWhole = contents.length === 1 && contents[0].data.length >= content.data.length;
+  const first = isWhole ? merged : mergeForms([firstContents(content)], making);
+  const attached = isReplacing ? [] : sources.flatMap(({ attachments }) => attachments);
+  const behind = attached.flatMap(({ keys }) => keys.flatMap((key) => making.mapKey(key) ?? []));
+  return withOwnResults(begun, first, target, behind);
 }
 
 /** What lies in one divider isn't for the people of another: nobody would notice who reads it there. */

@@ -22,7 +22,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { withLateNews } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
-import { type Basis, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
+import { type Basis, type Edit, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { arrivedAttachments, attachmentsAfter, mustFit, waitingFor } from "./sentAttachments.ts";
@@ -93,30 +93,37 @@ export function receiveChangedForm(
   const { store, caller } = access;
   const form = store.forms.get(formId) ?? goingOnAs(access, formId, sent) ?? access.get(formId);
   const earlier = arrivalOf(access, form, sent);
-  const isLatest = earlier?.lastChange === form.content.lastChange && earlier.hasWritten !== false;
-  const repeats = isLatest ? earlier : undefined;
   const bringsFiles = sent.attachments?.some(({ fileId }) => waitingFor(store, caller.user, fileId));
   const isSame = !bringsFiles && earlier !== undefined && earlier.digest === digestOf(sent);
+  const isLatest = earlier?.lastChange === form.content.lastChange && earlier.hasWritten !== false;
+  const repeats = isLatest ? earlier : undefined;
   const may = repeats
     ? access.mayWriteAgain(form, repeats)
     : !isSame && access.may("edit", access.checked(form, "view"));
   // What has arrived is confirmed, whatever its user may still do.
   if (isSame && !may) return lackingOthers(form, sent);
-
   if (!may) throw new Refusal(403, TAKEN_AWAY);
   if (!isSame) access.mustBeFree(form);
+
+  const sentBefore = earlier && stillCounting(earlier, sent);
+  const basis = basisOf(form, sent, sentBefore);
+  const isAgain = isSame && sentBefore !== undefined;
+  return receiveEdit(writer, form, sent, { basis, device, sentBefore, isAgain, repeats });
+}
+
+/** What a copy has brought before, unless its device has taken the document anew since: then that is no change any more. */
+function stillCounting(earlier: Arrival, sent: SentForm): Arrival | undefined {
   // An attempt that was held up on the line must not undo the one that overtook it.
-  if (earlier && sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
-  // What the copy brought then is no change any more, whether or not its device has heard of that.
-  const isTakenAnew = earlier !== undefined && isBefore(earlier, sent);
-  const sentBefore = isTakenAnew ? undefined : earlier;
+  if (sent.sentAt !== undefined && sent.sentAt < earlier.sentAt) throw new Refusal(409);
+  return isBefore(earlier, sent) ? undefined : earlier;
+}
+
+/** The state of the document that an editor has changed. */
+function basisOf({ content }: Form, sent: SentForm, sentBefore?: Arrival): Basis {
   const broughtBy = sentBefore?.brought && sentBefore.copyId;
   if (sentBefore && !sentBefore.isWhole && !broughtBy) throw new Refusal(409, SENT_BEFORE);
   const { lastChange } = sentBefore ?? sent;
-  const isOutdated = broughtBy !== undefined || isBefore({ lastChange }, form.content);
-  const basis = { broughtBy, lastChange, isOutdated };
-  const isAgain = isSame && sentBefore !== undefined;
-  return receiveEdit(writer, form, sent, { basis, device, sentBefore, isAgain, repeats });
+  return { broughtBy, lastChange, isOutdated: broughtBy !== undefined || isBefore({ lastChange }, content) };
 }
 
 /**
@@ -158,28 +165,17 @@ function receiveEdit(
   if (isOutdated && !taken) throw new Refusal(409);
   const before = taken ?? form.content;
   const changed = changedContent(access, form, sent, before);
-  const template = store.templates.get(sent.templateId);
-  // Files that others have attached since say nothing of the editor's rows.
-  const knownFiles = form.attachments.filter(
-    ({ owner, createdAt }) => owner === caller.userId || isBefore({ lastChange: createdAt }, before),
-  );
-  const own =
-    isOutdated && template
-      ? withOwnRows(changed, { before, attachments: knownFiles }, template, sent.id)
-      : changed;
-  const joining = joinedWithOthers(access, form, { own, before, basis });
-  const joined = joining.content;
+  const own = isOutdated ? withRowsOf(access, form, changed, { before, copyId: sent.id }) : changed;
+  const joined = joinedUnlessContested(access, form, sent, { own, before, basis });
   const isAlone = joined === own;
-  if (joining.contested && sent.overrules !== form.content.lastChange)
-    throw new Refusal(409, joining.contested, { lastChange: form.content.lastChange });
-  tellOfJoined(access, form, joining, lastChange);
   const edit = { own, joined, isOutdated };
   const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);
+  const counted = countedIn({ ...form, attachments, content: joined }, access);
   const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
     isAlone && createdAt <= before.lastChange && deletedAt <= before.lastChange;
-  const counted = countedIn({ ...form, attachments, content: joined }, access);
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
+
   const { tags } = sentBefore ?? before;
   const isUnchanged = () =>
     isSameWork(changed, before) &&
@@ -200,6 +196,36 @@ function receiveEdit(
   const stored = writer.update(form, content, attachments, { tags, device, arrival, repeats });
   const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
   return isAlone && isSameData(seen, own.tags) ? stored : lackingOthers(stored, sent);
+}
+
+/** An editor's state, whose new rows are its own: others may have begun the same ones. */
+function withRowsOf(
+  { store, caller }: FormAccess,
+  form: Form,
+  changed: FormContent,
+  { before, copyId }: { before: FormContent; copyId?: string },
+): FormContent {
+  const template = store.templates.get(changed.templateId);
+  // Files that others have attached since say nothing of the editor's rows.
+  const attachments = form.attachments.filter(
+    ({ owner, createdAt }) => owner === caller.userId || isBefore({ lastChange: createdAt }, before),
+  );
+  return template ? withOwnRows(changed, { before, attachments }, template, copyId) : changed;
+}
+
+/** An editor's state with what others have changed meanwhile. Where both have changed one field, the editor decides first. */
+function joinedUnlessContested(
+  access: FormAccess,
+  form: Form,
+  { overrules }: SentForm,
+  edit: Edit,
+): FormContent {
+  const joining = joinedWithOthers(access, form, edit);
+  const { lastChange } = form.content;
+  if (joining.contested && overrules !== lastChange)
+    throw new Refusal(409, joining.contested, { lastChange });
+  tellOfJoined(access, form, joining, edit.basis.lastChange);
+  return joining.content;
 }
 
 /** Whether an editor has left all as it was. What was hidden from them may have come back in another order. */
