@@ -133,14 +133,11 @@ test("on a phone nothing is cut off", async () => {
 test("the address of a reset password opens nothing but the window for a new one", async () => {
   const page = await (await vexo.newDevice()).newPage();
   await page.goto("/?userId=1&token=2&expiry=3");
-  const submit = page.getByRole("button", { name: "Submit" });
-  await page.getByPlaceholder("Input new password").fill("1234567");
-  await page.getByRole("checkbox", { name: "I agree" }).check();
-  await expect.poll(() => submit.isDisabled()).toBe(true);
-  await page.getByPlaceholder("Input new password").fill("12345678");
-  await submit.click();
   await page.getByText("This link is no longer valid.").waitFor();
-  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByLabel("Email").fill("designer@vexo.example");
+  await page.getByRole("button", { name: "Forgot Password" }).click();
+  await page.getByText("We will send an email.").waitFor();
+  expect(await vexo.mailTo("designer@vexo.example")).toContain("To set your password");
   await page.getByRole("button", { name: "Close" }).click();
   await page.waitForURL(`${vexo.address}/`);
 });
@@ -152,9 +149,12 @@ test("who sets a password where a colleague is signed in doesn't go on in the co
   await page.request.get("/api/account/reset/?userName=inspector@vexo.example");
   const mail = await vexo.mailTo("inspector@vexo.example");
   await page.goto(/http\S+/.exec(mail ?? "")?.[0] ?? "");
-  await page.getByPlaceholder("Input new password").fill(PASSWORD);
+  const submit = page.getByRole("button", { name: "Submit" });
+  await page.getByPlaceholder("Input new password").fill("1234567");
   await page.getByRole("checkbox", { name: "I agree" }).check();
-  await page.getByRole("button", { name: "Submit" }).click();
+  await expect.poll(() => submit.isDisabled()).toBe(true);
+  await page.getByPlaceholder("Input new password").fill(PASSWORD);
+  await submit.click();
   await page.waitForURL(`${vexo.address}/`);
   for (const each of [page, colleague]) await each.getByLabel("Password").waitFor();
   expect(await page.getByLabel("Email").inputValue()).toBe("");

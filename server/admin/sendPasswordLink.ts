@@ -4,7 +4,10 @@ import type { Server } from "../http/Server.ts";
 import type { PasswordLink, User } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
 
-const VALID_HOURS = 24;
+const DAY = 24 * 3600 * 1000;
+
+/** A new user may be away when the invitation comes. */
+const INVITED_DAYS = 14;
 
 /** Mails a user a link under which a password can be set, once; a new user also the news of an invitation. */
 export async function sendPasswordLink(
@@ -13,12 +16,13 @@ export async function sendPasswordLink(
   invitation?: string,
 ): Promise<void> {
   const token = newSecret();
-  const expiry = clock.now() + VALID_HOURS * 3600 * 1000;
+  const [days, span] = invitation ? [INVITED_DAYS, `${INVITED_DAYS} days`] : [1, "24 hours"];
+  const expiry = clock.now() + days * DAY;
   const earlier = passwordLinks(store, user.userId);
   store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry, earlier });
   const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
   const company = store.tenants.get(user.tenantId)?.name;
-  const request = `To set your password for ${company}, open this address within ${VALID_HOURS} hours: ${address()}/?${query}`;
+  const request = `To set your password for ${company}, open this address within ${span}: ${address()}/?${query}`;
   await sendMail({
     to: [user.email],
     subject: invitation ? "You are invited to Vexo" : "Set a new password for Vexo",

@@ -2,7 +2,8 @@ import { once } from "node:events";
 import { readdir, readFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -105,6 +106,33 @@ test("a forgotten password is replaced through any mailed link, once", async () 
   );
   expect((await client.signIn("inspector@vexo.example", DEMO_PASSWORD)).status).toBe(401);
   expect((await client.signIn("inspector@vexo.example", "long enough")).status).toBe(200);
+});
+
+test("an invitation is good for two weeks, a link for a forgotten password for a day, and both tell when they are over", async () => {
+  const admin = await TestClient.signedIn(server.address);
+  const email = "late@vexo.example";
+  await admin.post("users/", { email, name: "Late" });
+  await admin.get(`account/reset/?userName=${email}`);
+  const outbox = join(server.dataFolder, "outbox");
+  const mails = await Promise.all(
+    (await readdir(outbox)).map((name) => readFile(join(outbox, name), "utf8")),
+  );
+  const begin = Date.now();
+  onTestFinished(() => setClock());
+  for (const [subject, days] of [
+    ["You are invited", 14],
+    ["Set a new password", 1],
+  ] as const) {
+    const mail = mails.find((each) => each.includes(email) && each.includes(subject)) ?? "";
+    const link = /\?\S+/.exec(mail)?.[0];
+    for (const [after, status] of [
+      [days - 0.1, 200],
+      [days + 0.1, 400],
+    ]) {
+      setClock(new ManualClock(begin + after * 24 * 3600 * 1000));
+      expect((await admin.get(`account/setpassword/${link}`)).status).toBe(status);
+    }
+  }
 });
 
 test("devices report at most ten failures at once, signed in or not", async () => {

@@ -110,6 +110,16 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     return {}; // whoever asks must not learn which addresses have an account
   });
 
+  /** Whoever follows a link that is over hears of it before they think of a password. */
+  app.get(
+    "/account/setpassword",
+    { ...asks({ userId: text, token: text }), config: { open: true } },
+    async ({ query: { userId = "", token = "" } }) => {
+      mustBeValid(userId, token);
+      return {};
+    },
+  );
+
   app.post("/account/setpassword", openly(newPassword), async ({ body, headers }, reply) => {
     const { userId, token, password, agreeTCs } = body;
     mustBeValid(userId, token);

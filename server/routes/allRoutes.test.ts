@@ -10,6 +10,7 @@ const open = [
   "POST account/login",
   "POST account/tokenlogin",
   "GET account/reset",
+  "GET account/setpassword",
   "POST account/setpassword",
   "POST error",
   "GET download",

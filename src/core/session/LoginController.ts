@@ -8,6 +8,7 @@ import { ZaduVoz } from "../embedding/ZaduVoz";
 import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { Account } from "./Account";
+import { mailPasswordLink } from "./mailPasswordLink";
 
 /** Signs the user in. Answers whether that happened. */
 export class LoginController extends ViewController<undefined, boolean> {
@@ -80,15 +81,7 @@ export class LoginController extends ViewController<undefined, boolean> {
     await this.#ask("Signing in...", () => Account.loginAD());
   }
 
-  @actionBound
-  async resetPassword(): Promise<void> {
-    if (!regex.email.test(this.userName.trim()))
-      return UI.ghostMsg("Enter valid email.<br>输入有效的电子邮件。");
-    await this.#ask(this.loadingText, async () => {
-      await Account.resetPassword(this.userName.trim());
-      UI.ghostMsg("We will send an email.");
-    });
-  }
+  resetPassword = () => mailPasswordLink(this, this.userName);
 
   async #ask(text: string, request: () => Promise<unknown>): Promise<void> {
     const explain = (error: unknown) => {

@@ -1,10 +1,13 @@
 import { actionBound, computed, observable } from "mobx";
 import { wait } from "../../base/dates/clock";
-import { ViewController } from "../../ui/screens";
+import { RequestError } from "../../base/transfer/http";
+import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
+import { reasonIn } from "../errors/errorMessage";
 import { callApi } from "../requests/callApi";
 import { startParameter } from "../settings/startParameter";
 import { Account } from "./Account";
+import { mailPasswordLink } from "./mailPasswordLink";
 import { storedUser } from "./storedUser";
 
 /** How many characters a password has. */
@@ -16,6 +19,15 @@ export class SetPasswordController extends ViewController {
   @observable accessor password = "";
   @observable accessor agrees = false;
   @observable accessor isSent = false;
+  /** Why the token is good no more. */
+  @observable accessor refusal: string | undefined;
+  /** To which a new one is sent. */
+  @observable accessor userName = "";
+
+  constructor(inputs: undefined, parent?: AnyController) {
+    super(inputs, parent);
+    void this.#checkToken();
+  }
 
   @computed get isPasswordValid(): boolean {
     return this.password.length >= SHORTEST && this.password.length <= LONGEST;
@@ -38,10 +50,23 @@ export class SetPasswordController extends ViewController {
     void wait(1000).then(() => this.close());
   }
 
+  resetPassword = () => mailPasswordLink(this, this.userName);
+
   /** The token has served: the page starts anew without it. */
   override end(): void {
     super.end();
     location.replace(location.origin);
+  }
+
+  /** Without an answer, the user goes on: it is checked again with the new password. */
+  async #checkToken(): Promise<void> {
+    const params = { userId: startParameter("userId"), token: startParameter("token") };
+    try {
+      await callApi("GET", { url: "account/setpassword/", params, silentRefresh: true });
+    } catch (error) {
+      const isRefused = error instanceof RequestError && [400, 409].includes(error.status);
+      if (isRefused) this.refusal = String(reasonIn(error.response));
+    }
   }
 
   /**
