@@ -6,6 +6,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import { settingFor } from "../store/restrictionFor.ts";
 import { handOnRoles } from "../templates/handedOn.ts";
+import { receives } from "../templates/syncTargets.ts";
 
 interface Offer extends Pick<PartnerNotes, "shortName" | "codeName" | "defaultTemplateMatches"> {
   /** Without the list, a new partner gets all templates that are shared with its category. */
@@ -35,9 +36,10 @@ export function connect(store: Store, origin: Tenant, partner: Tenant, offer: Of
       notes: { [tenantId]: { ...first, templateIds: offer.originTemplateIds } },
     });
   }
-  const shared = () =>
-    store.templates.where((each) => each.tenantId === tenantId && settingFor(each, partner) !== undefined);
-  const given = offer.originTemplateIds ?? shared().map(({ templateId }) => templateId);
+  const partnership = partnershipOf(store, tenantId, partner.tenantId);
+  const received = () =>
+    store.templates.where((each) => each.tenantId === tenantId && receives(partner, each, partnership));
+  const given = offer.originTemplateIds ?? received().map(({ templateId }) => templateId);
   return handOnRoles(store, tenantId, partner.tenantId, given);
 }
 

@@ -13,6 +13,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf, partnershipsOf } from "../store/partnerNotes.ts";
 import { mustBeOpen } from "../templates/syncTargets.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
+import { awaitedPartners } from "./awaitedPartners.ts";
 import { connect } from "./connect.ts";
 import { countryCode } from "./countries.ts";
 import { sendPasswordLink } from "./sendPasswordLink.ts";
@@ -123,7 +124,10 @@ interface Founding {
   knows(user: User): boolean;
 }
 
-/** Creates a company with its first users, who get a mail, and makes it a partner of the origin, if there is one. */
+/**
+ * Creates a company with its first users, who get a mail, and makes it a partner of the origin, if there is one. Where nobody
+ * has come yet, others can be invited in place of the first.
+ */
 async function createTenant(
   server: Server,
   request: ApiRequest,
@@ -137,27 +141,34 @@ async function createTenant(
   const earlier = id === sent.existingTenantId ? undefined : store.tenants.get(id);
   if (earlier && !isCorrected(sent)) return earlier;
   const isNeeded = Boolean(earlier && sent.existingTenantId && isInUse(store, earlier));
-  const invited = earlier && !isNeeded ? takeBack(store, earlier, origin?.tenantId) : [];
+  const corrected = earlier && !isNeeded ? takeBack(store, earlier, origin?.tenantId) : [];
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
-  const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, id);
+  const tenant = sent.existingTenantId ? existing(store, sent, origin) : register(store, sent, id);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
 
+  const users = usersFor(tenant, sent, roles);
+  const replaced = users.length ? removeUsers(store, tenant) : [];
+  const partnership = origin && partnershipOf(store, origin.tenantId, tenant.tenantId);
+  if (partnership && (users.length || !sent.existingTenantId))
+    store.partnerships.change(partnership, { invited: users.map(({ userName }) => userName) });
   const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
-  for (const user of usersFor(tenant, sent, roles)) {
+  for (const user of users) {
     const isSame = ({ userName }: User) => userName.toLowerCase() === user.userName.toLowerCase();
     const [holder] = holdersOf(store, user.userName, caller.tenantId);
-    const { userId } = invited.find(isSame) ?? {};
-    if (userId) store.users.put({ ...user, userId });
-    else if (!holder) await sendPasswordLink(server, store.users.put(user), news);
+    const known = corrected.find(isSame);
+    const { userId } = replaced.find(isSame) ?? user;
+    if (known) store.users.put({ ...user, userId: known.userId });
+    else if (!holder) await sendPasswordLink(server, store.users.put({ ...user, userId }), news);
     else if (knows(holder)) throw new Refusal(409, `${user.email} has an account already.`);
     else
       await server.sendMail({
         to: [user.email],
         subject: "You are invited to Vexo",
-        text: `${news}\n\n${ADVICE}`,
+        text: `${news}\n\n${adviceFor(tenant, origin, server.address())}`,
       });
   }
-  for (const { userId } of invited) if (!store.users.get(userId)) store.passwordResets.remove(userId);
+  for (const { userId } of [...corrected, ...replaced])
+    if (!store.users.get(userId)) store.passwordResets.remove(userId);
   return tenant;
 }
 
@@ -175,11 +186,9 @@ function isInUse(store: Store, { tenantId }: Tenant): boolean {
  * Undoes an invitation whose answer was lost, and which its sender has corrected since. Returns the users that have got
  * their mail: its link stays good for those who are invited again.
  */
-function takeBack(store: Store, { tenantId, name }: Tenant, originId = ""): User[] {
-  const users = store.users.where((user) => user.tenantId === tenantId);
-  if (users.some(({ ownAddress }) => ownAddress))
-    throw new Refusal(409, `${name} has accepted your invitation already.`);
-  for (const { userId } of users) store.users.remove(userId);
+export function takeBack(store: Store, tenant: Tenant, originId = ""): User[] {
+  const { tenantId } = tenant;
+  const users = removeUsers(store, tenant);
   const partnership = partnershipOf(store, originId, tenantId);
   if (partnership) store.partnerships.remove(partnership.partnershipId);
   const isFromOrigin = ({ syncInjectOriginId = "" }: Role) =>
@@ -190,14 +199,32 @@ function takeBack(store: Store, { tenantId, name }: Tenant, originId = ""): User
   return users;
 }
 
-const ADVICE =
-  "Your address has an account already, so you got no second one. Customer service can connect your company with theirs.";
+/** Those who were invited to a company, as long as none of them has come. */
+function removeUsers(store: Store, { tenantId, name }: Tenant): User[] {
+  const users = store.users.where((user) => user.tenantId === tenantId);
+  if (users.some(({ ownAddress }) => ownAddress))
+    throw new Refusal(409, `${name} has accepted your invitation already.`);
+  for (const { userId } of users) store.users.remove(userId);
+  return users;
+}
 
-/** Nobody adds users to a company that exists, not even customer service. */
-function existing(store: Store, { existingTenantId = "", users = [] }: NewTenant): Tenant {
+/** The link opens the window in which customer service connects companies, and nothing for others. */
+function adviceFor({ name }: Tenant, origin: Tenant | undefined, address: string): string {
+  const query = new URLSearchParams({
+    createaccount: JSON.stringify({ name, originTenantId: origin?.tenantId }),
+  });
+  return `Your address has an account already, so you got no second one. Customer service can connect your company with theirs: please forward this mail to them.
+
+For customer service: ${address}/?${query}`;
+}
+
+/** Nobody adds users to a company where somebody works, not even customer service. */
+function existing(store: Store, { existingTenantId = "", users = [] }: NewTenant, origin?: Tenant): Tenant {
   const tenant = store.tenants.get(existingTenantId);
   if (!tenant) throw new Refusal(404, "This account doesn't exist any more.");
-  if (users.length) throw new Refusal(403, "Only this company's own administrators can add users to it.");
+  const isAwaited = awaitedPartners(store, origin?.tenantId ?? "").has(existingTenantId);
+  if (users.length && !isAwaited)
+    throw new Refusal(403, "Only this company's own administrators can add users to it.");
   return tenant;
 }
 

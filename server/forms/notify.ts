@@ -36,7 +36,12 @@ export function timeOfNews({ notifications }: Store, userId: string, now?: numbe
 }
 
 /** Notifies those of a company's users who may see a document that it was shared with them, or has come back. */
-export function tellOfSharing(store: Store, sender: Caller, tenantId: string, form: Form): void {
+export function tellOfSharing(
+  store: Store,
+  sender: Pick<Caller, "user" | "tenant">,
+  tenantId: string,
+  form: Form,
+): void {
   const news = `${form.tenantId === tenantId ? "Returned" : "Shared"} by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;

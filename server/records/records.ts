@@ -110,6 +110,8 @@ export interface Partnership extends Owned {
   partnerId: string;
   connectedAt: string;
   connectionDisabled?: boolean;
+  /** At a company that was made by an invitation: the addresses of those who were invited, with an account elsewhere or not. */
+  invited?: string[];
   /** What each of the two notes about the other, and their customers about the invited one, by who notes it. */
   notes: Record<string, PartnerNotes | undefined>;
 }

@@ -2,8 +2,9 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { withChanges } from "../../src/base/values/applyChange.ts";
+import { storedRows } from "../testing/exampleIds.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import { TestClient } from "../testing/TestClient.ts";
+import { DEMO_PASSWORD, TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let service: TestClient;
@@ -12,6 +13,19 @@ beforeEach(async () => {
   service = await TestClient.signedIn(examples.server.address, "service@vexo.example");
 });
 afterEach(() => examples.server.end());
+
+const mails = () => {
+  const outbox = join(examples.server.dataFolder, "outbox");
+  return readdirSync(outbox).map((name) => readFileSync(join(outbox, name), "utf8"));
+};
+
+/** Follows the first mail to an address. Returns the status of the answer. */
+async function setPassword(email: string): Promise<number> {
+  const mail = mails().find((each) => each.startsWith(`To: ${email}`)) ?? "";
+  const link = Object.fromEntries(new URL(/http\S+/.exec(mail)?.[0] ?? "").searchParams);
+  const answer = { ...link, password: DEMO_PASSWORD, agreeTCs: "on" };
+  return (await new TestClient(examples.server.address).post("account/setpassword", answer)).status;
+}
 
 const factory = { name: "Nam Định Apparel", shortName: "Nam", country: "VIET NAM", category: "factory" };
 
@@ -48,6 +62,7 @@ test("a partner gets the templates that it is invited to, and their shared roles
     clientId,
     name: factory.name,
     category: factory.category,
+    isAwaited: true,
   });
 
   const invited = await goTo(clientId);
@@ -64,9 +79,7 @@ test("a partner gets the templates that it is invited to, and their shared roles
 });
 
 test("an invitation gives away neither other companies' names and addresses, nor templates beyond those named", async () => {
-  const { admin, inspector, server } = examples;
-  const outbox = join(server.dataFolder, "outbox");
-  const mails = () => readdirSync(outbox).map((name) => readFileSync(join(outbox, name), "utf8"));
+  const { admin, inspector } = examples;
   const invite = (sent: object) => inspector.post("partner/", { ...factory, ...sent });
   const syncSettings = [{ categories: [], shared: true }];
   const draft = (await admin.post("template/", { name: "Draft", syncSettings })).json.templateId;
@@ -163,21 +176,7 @@ test("an invitation from a document shares it, also when it comes twice; never a
 });
 
 test("an invitation that is corrected after a lost answer makes one company, until somebody has accepted it", async () => {
-  const { admin, server } = examples;
-  const outbox = join(server.dataFolder, "outbox");
-  const mails = () => readdirSync(outbox).map((name) => readFileSync(join(outbox, name), "utf8"));
-  const linkTo = (email: string) => {
-    const [mail] = mails().filter((each) => each.startsWith(`To: ${email}`));
-    return Object.fromEntries(new URL(/http\S+/.exec(mail)?.[0] ?? "").searchParams);
-  };
-  const setPassword = async (email: string) =>
-    (
-      await new TestClient(server.address).post("account/setpassword", {
-        ...linkTo(email),
-        password: "correct horse",
-        agreeTCs: "on",
-      })
-    ).status;
+  const { admin } = examples;
   const user = (name: string) => ({ email: `${name}@nam.example`, name, roles: ["Admin"] });
   const first = { ...factory, name: "Nan", users: [user("an"), user("bihn")] };
   const second = { ...factory, name: "Nam", users: [user("an"), user("binh")] };
@@ -187,7 +186,7 @@ test("an invitation that is corrected after a lost answer makes one company, unt
   expect((await send(withChanges(first, second))).json).toEqual({ clientId, name: "Nam" });
   expect((await admin.get("partner/list/")).json).toEqual([
     expect.objectContaining({ name: "Lotus Garment Works" }),
-    { clientId, name: "Nam", category: "factory" },
+    { clientId, name: "Nam", category: "factory", isAwaited: true },
   ]);
   expect(mails()).toHaveLength(3);
   const [{ clientId: existingTenantId, name }] = (await admin.get("partner/list/")).json;
@@ -201,6 +200,63 @@ test("an invitation that is corrected after a lost answer makes one company, unt
   expect([await setPassword("bihn@nam.example"), await setPassword("an@nam.example")]).toEqual([400, 200]);
   expect((await send(withChanges(first, second))).status).toBe(409);
   expect((await (await goTo(clientId)).get("users/")).json).toMatchObject([{ name: "an" }, { name: "binh" }]);
+});
+
+test("who works with another customer already gets all that waited for the invited company, once the two are connected", async () => {
+  const { server, partner } = examples;
+  const users = [{ email: "kari@nordic.example", name: "Kari", roles: ["Admin"] }];
+  await service.post("account/register/", { name: "Nordic Retail", users });
+  await setPassword("kari@nordic.example");
+  const customer = await TestClient.signedIn(server.address, "kari@nordic.example");
+  const syncSettings = [{ categories: ["factory"], shared: true }];
+  const audit = { name: "Audit", published: true, syncSettings };
+  const { templateId } = (await customer.post("template/", audit)).json;
+  const role = { name: "Auditor", view: "All", templateIds: [templateId], syncInject: true };
+  await customer.post("account/role/", role);
+  const newForm = async () => (await customer.post("form/", { templateId })).json.formId;
+  const [handed, shared] = [await newForm(), await newForm()];
+  const lotus = { ...factory, name: "Lotus", codeName: "L7", originTemplateIds: [templateId] };
+  const invited = { email: "admin@partner.example", name: "Lan", roles: ["Admin"] };
+  const { clientId } = (await customer.post("partner/", { ...lotus, users: [invited], originFormId: handed }))
+    .json;
+  await customer.post(`forms/${shared}/share`, { tenantId: clientId });
+  await customer.post("taskevent/", { title: "Audit", assigneePartnerId: clientId });
+  const targets = async () => (await customer.get(`template/${templateId}/sync/`)).json;
+  expect(await targets()).toMatchObject([{ name: "Lotus", isAwaited: true }]);
+
+  const link = /http\S+createaccount\S+/.exec(mails().join())?.[0] ?? "";
+  const sent = JSON.parse(new URL(link).searchParams.get("createaccount") ?? "");
+  const existingTenantId = (await partner.get("account/")).json.clientId;
+  expect((await service.post("account/register/", { ...sent, existingTenantId })).status).toBe(200);
+  expect(await targets()).toMatchObject([{ name: "Lotus Garment Works", isAwaited: false }]);
+  expect((await customer.get("partner/tree/")).json.children[0].children).toMatchObject([{ codeName: "L7" }]);
+  expect((await partner.get(`form/${handed}`)).json.editable).toBe(true);
+  expect((await partner.get(`form/${shared}`)).status).toBe(200);
+  expect((await partner.get("notification/")).json).toHaveLength(2);
+  expect(storedRows(server.dataFolder).filter(({ item }) => item.includes(clientId))).toEqual([]);
+});
+
+test("as long as nobody has come, others can be invited in place of the first", async () => {
+  const { admin, partner } = examples;
+  const user = (email: string) => ({ email, name: email, roles: ["Admin"] });
+  const { clientId } = (await admin.post("partner/", { ...factory, users: [user("ann@nam.example")] })).json;
+  const again = (...emails: string[]) =>
+    admin.post("partner/", { existingTenantId: clientId, users: emails.map(user) });
+  expect((await again("an@nam.example", "binh@nam.example")).status).toBe(200);
+  expect((await again("an@nam.example")).status).toBe(200);
+  expect([await setPassword("ann@nam.example"), await setPassword("binh@nam.example")]).toEqual([400, 400]);
+  expect(await setPassword("an@nam.example")).toBe(200);
+  expect((await again("ann@nam.example")).status).toBe(403);
+
+  // One that works with others, too, and one that has only been connected.
+  const originTenantId = (await admin.get("account/")).json.clientId;
+  const { json: mill } = await partner.post("partner/", { name: "Mill" });
+  const { json: customer } = await service.post("account/register/", { name: "Customer" });
+  for (const existingTenantId of [mill.clientId, customer.clientId]) {
+    await service.post("account/register/", { existingTenantId, originTenantId });
+    const spy = await admin.post("partner/", { existingTenantId, users: [user("spy@nam.example")] });
+    expect(spy.status).toBe(403);
+  }
 });
 
 test("the tree shows suppliers' suppliers, never their other customers or a customer's other suppliers", async () => {

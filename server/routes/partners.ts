@@ -1,4 +1,5 @@
 import { idToDate } from "../../src/base/values/ids.ts";
+import { awaitedPartners } from "../admin/awaitedPartners.ts";
 import { countryName } from "../admin/countries.ts";
 import { invitePartner, newTenant } from "../admin/createTenant.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
@@ -87,12 +88,13 @@ export function partnerRoutes(app: Api, server: Server): void {
     return { children: [nodes.get(caller.tenantId)] };
   });
 
-  app.get("/partner/list", async ({ caller }) =>
-    [...partnershipsOf(store, caller.tenantId).keys()].map((clientId) => {
+  app.get("/partner/list", async ({ caller }) => {
+    const awaited = awaitedPartners(store, caller.tenantId);
+    return [...partnershipsOf(store, caller.tenantId).keys()].map((clientId) => {
       const { name, category, disabled } = store.tenants.get(clientId) ?? {};
-      return { clientId, name, category, disabled };
-    }),
-  );
+      return { clientId, name, category, disabled, isAwaited: awaited.has(clientId) };
+    });
+  });
 
   app.get("/partner/options/chat/permissions", async () => chatPermissions);
 

@@ -3,6 +3,7 @@ import { fieldName } from "../../src/base/templates/fieldName.ts";
 import { followKey, idsIn, movedKeys, withOtherTexts } from "../../src/base/templates/movedKeys.ts";
 import { placeFault } from "../../src/base/templates/placeFault.ts";
 import { designFault } from "../../src/base/templates/schemaFault.ts";
+import { awaitedPartners } from "../admin/awaitedPartners.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { count, list, MEGABYTE, manyIds, object, takes, text } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -149,10 +150,12 @@ export function templateRoutes(app: Api, { store }: Server): void {
         ? syncTargets(store, template)
         : partnersOf(ownId, store).filter(({ tenantId }) => tenantId === template.tenantId);
     const open = targets.filter(({ disabled }) => !disabled);
+    const awaited = awaitedPartners(store, ownId);
     return open.map(({ tenantId, name }) => ({
       tenantId,
       clientId: tenantId,
       name,
+      isAwaited: awaited.has(tenantId),
       defaultMatchValues: partnerNotes(store, ownId, tenantId).defaultTemplateMatches ?? [],
     }));
   });

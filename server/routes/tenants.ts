@@ -1,6 +1,8 @@
 import { Type } from "typebox";
+import { awaitedPartners } from "../admin/awaitedPartners.ts";
 import { countryCode, countryName } from "../admin/countries.ts";
 import { newTenant, registerAccount, tenantMembers } from "../admin/createTenant.ts";
+import { replaceAwaited } from "../admin/replaceAwaited.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { asks, flag, moment, some, takes, text } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
@@ -66,9 +68,12 @@ export function tenantRoutes(app: Api, server: Server): void {
   app.get("/admin/client", asks({ detailed: flag }), async ({ caller, query }) => {
     caller.mustServe();
     const tenants = store.tenants.all();
-    if (!query.detailed) return tenants.map(clientOf);
+    const awaited = awaitedPartners(store);
+    const listed = (tenant: Tenant) => ({ ...clientOf(tenant), isAwaited: awaited.has(tenant.tenantId) });
+    if (!query.detailed) return tenants.map(listed);
     const counts = userCounts();
     return tenants.map((tenant) => ({
+      ...listed(tenant),
       ...withBilling(tenant),
       ...(counts.get(tenant.tenantId) ?? noUsers),
     }));
@@ -79,6 +84,7 @@ export function tenantRoutes(app: Api, server: Server): void {
       const { caller, body } = request;
       caller.mustServe();
       const origin = body.originTenantId ? find(body.originTenantId) : undefined;
+      if (origin && body.existingTenantId) replaceAwaited(store, caller, origin, find(body.existingTenantId));
       return clientOf(await registerAccount(server, request, body, origin));
     });
 

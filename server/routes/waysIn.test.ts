@@ -27,7 +27,7 @@ async function linksTo(email: string): Promise<Record<string, string>[]> {
   const mails = await Promise.all(names.map((name) => readFile(join(outbox, name), "utf8")));
   return mails
     .filter((mail) => mail.startsWith(`To: ${email}`))
-    .flatMap((mail) => /http\S+/.exec(mail) ?? [])
+    .flatMap((mail) => /http\S+userId\S+/.exec(mail) ?? [])
     .map((link) => Object.fromEntries(new URL(link).searchParams));
 }
 

@@ -4,6 +4,7 @@ import { html } from "../../base/text/html";
 import { Account } from "../../core/session/Account";
 import { mayEndOtherTabs } from "../../core/session/mayEndOtherTabs";
 import { deployment } from "../../core/settings/deployment";
+import { partnerLabel } from "../../data/partners/partnerLabel";
 import { ServiceTenant } from "../../data/tenants/ServiceTenant";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { CellSelection } from "../../ui/grid/selection/CellSelection";
@@ -53,27 +54,24 @@ export class TenantsController extends ViewController<TenantsInputs> {
   };
 
   loadDetails = async () => {
-    const load = async () => {
-      await this.tenants.savedRecords();
-      await this.tenants.load({ params: { detailed: true } });
-    };
-    if (!(await this.attempt(load))) return;
+    if (!(await this.attempt(() => this.#reload({ detailed: true })))) return;
     this.grid.setColumns([...tenantColumns, ...detailColumns]);
     await painted();
     this.grid.view?.scrollToColumn(this.grid.columns.shown.length - 1);
   };
 
   async createAccount(tenantData?: TenantData): Promise<void> {
-    const listed = (tenants: readonly ServiceTenant[]) =>
-      tenants.map(({ clientId, name }) => ({ clientId, name }));
+    const listed = (tenants: readonly ServiceTenant[], nameOf = ({ name }: ServiceTenant) => name) =>
+      tenants.map((tenant) => ({ clientId: tenant.clientId, name: nameOf(tenant) }));
     const created = await this.open("vexo-service-create-tenant", {
       tenantData,
-      existingTenants: listed(this.grid.rows.records),
+      existingTenants: listed(this.grid.rows.records, partnerLabel),
       allTenants: listed(this.tenants.records),
     });
-    if (!created) return;
-    const account = loaded(ServiceTenant, created);
-    await this.tenants.withoutWriting(() => this.grid.add(account));
+    if (created) {
+      const account = loaded(ServiceTenant, created);
+      await this.tenants.withoutWriting(() => this.grid.add(account));
+    } else if (tenantData) await this.attempt(() => this.#reload()); // one that was connected has taken another's place
   }
 
   goTo = async () => {
@@ -87,6 +85,11 @@ export class TenantsController extends ViewController<TenantsInputs> {
       UI.ghostMsg(html`Switched to:<br><br>${name}`);
     });
   };
+
+  async #reload(params = this.tenants.lastParams): Promise<void> {
+    await this.tenants.savedRecords();
+    await this.tenants.load({ params });
+  }
 
   async #start(): Promise<void> {
     const { createAccount } = this.inputs;

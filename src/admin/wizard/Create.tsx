@@ -13,10 +13,15 @@ import "./wizard.css";
 type StepProps = { wizard: CreateController };
 
 export default view(CreateController, (wizard: CreateController) => {
-  const { activeTabName: step, btnNextDisabled, warningMessage } = wizard.model;
+  const { activeTabName: step, btnNextDisabled, existing, warningMessage } = wizard.model;
   const Shown = { general: General, templates: TemplateChoice, users: Users }[step];
   return (
     <div className="wizard">
+      {existing?.isAwaited && (
+        <p className="wizard-hint">
+          Nobody has signed in there yet. Whom you add is invited in place of those before.
+        </p>
+      )}
       <Shown wizard={wizard} />
       <div className="window-foot">
         {step !== "general" && (
@@ -176,12 +181,12 @@ const TemplateChoice = observer(({ wizard }: StepProps) => {
 });
 
 const Users = observer(({ wizard }: StepProps) => {
-  const { existing } = wizard.model;
-  if (!existing) return <Grid grid={wizard.users} label="Users" inheritsFocus />;
+  const { existing, mayInvite } = wizard.model;
+  if (mayInvite) return <Grid grid={wizard.users} label="Users" inheritsFocus />;
   return (
     <div className="wizard-step">
       <p className="wizard-hint">
-        {existing.name} has an account already. Its own administrators add its users.
+        {existing?.name} has an account already. Its own administrators add its users.
       </p>
     </div>
   );

@@ -64,7 +64,7 @@ export class CreateModel {
   get warningMessage(): string | undefined {
     const { existing, settings } = this;
     if (!existing) return undefined;
-    if (settings.allowExistingTenant === false) return "Partner exists already.";
+    if (settings.allowExistingTenant === false && !existing.isAwaited) return "Partner exists already.";
     return settings.template && existing.disabled ? "This partner's account has been closed." : undefined;
   }
 
@@ -88,9 +88,13 @@ export class CreateModel {
     return inOrder(this.templateIds);
   }
 
-  /** Only its own administrators add users to an organization that exists. */
+  /** Once somebody works for an organization, only its own administrators add users. */
+  get mayInvite(): boolean {
+    return !this.existing || this.existing.isAwaited === true;
+  }
+
   get sentUsers(): readonly CreateTenantUser[] {
-    return this.existing ? [] : this.users.records.filter((user) => !user.isEmpty);
+    return !this.mayInvite ? [] : this.users.records.filter((user) => !user.isEmpty);
   }
 
   /** After a change of the category, templates that aren't offered any more would be refused. */

@@ -5,7 +5,14 @@ import type { CreateTenant } from "../../data/tenants/CreateTenant";
 import { invitationLink, type TenantData } from "./invitationLink";
 import { validateTenantList } from "./validateTenantList";
 
-export type ExistingTenant = { clientId?: string; name?: string; category?: string; disabled?: boolean };
+export type ExistingTenant = {
+  clientId?: string;
+  name?: string;
+  category?: string;
+  disabled?: boolean;
+  /** Its people were invited, and none of them has come yet: others can be invited in their place. */
+  isAwaited?: boolean;
+};
 
 /** Brings organizations into Vexo: one by one, or a pasted table of them as links. */
 export const Tenant = {

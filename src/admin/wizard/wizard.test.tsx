@@ -20,8 +20,9 @@ const template = loaded(Template, templates[0]);
 const lotus = { clientId: "c1", name: "Lotus", category: "factory" };
 const closedPartner = { clientId: "c3", name: "Malhas", category: "factory", disabled: true };
 const lab = { clientId: "c4", name: "Prüflabor", category: "laboratory" };
+const awaited = { clientId: "c5", name: "Nam", category: "factory", isAwaited: true };
 const lists = {
-  "partner/list/": [lotus, closedPartner, lab],
+  "partner/list/": [lotus, closedPartner, lab, awaited],
   "admin/client/": [lotus, { clientId: "c2", name: "Hải Vân", category: "supplier" }],
   "account/role/": [{ roleId: "r1", name: "Auditor", templateIds: ["t1"], syncInject: true }],
 };
@@ -131,6 +132,24 @@ test("a passed template skips its step in both directions, and an existing partn
   expect(posted).toMatchObject([
     { name: "c1", existingTenantId: "c1", existingTenantName: "Lotus", originTemplateIds: ["t1"], users: [] },
   ]);
+});
+
+test("a partner to whom nobody has come yet gets other users", async () => {
+  const posted = serve();
+  drawScreen(Invite, {}, { screens });
+  await combo("Organization Name").fill("Nam"); // as somebody does who begins anew
+  await userEvent.tab();
+  await shows("Nobody has signed in there yet.");
+  await button("Select Templates").click();
+  await pick("Select Templates", "Test");
+  await button("Add users").click();
+  await typeInto(1, "email", "ann@nam.example");
+  await typeInto(1, "name", "Ann");
+  await cell(1, "roles").click();
+  await option("Admin").click();
+  await button("Share").click();
+  const users = [{ email: "ann@nam.example", roles: ["Admin"] }];
+  await expect.poll(() => posted[0]).toMatchObject({ existingTenantId: "c5", users });
 });
 
 test("the keyboard goes on with the users, and what was entered is given up only after a question", async () => {

@@ -20,6 +20,8 @@ export interface SyncTarget {
   name: string;
   /** What bears one of these texts goes to the partner by itself. */
   defaultMatchValues?: string[];
+  /** Its people were invited, and none of them has come yet. */
+  isAwaited?: boolean;
 }
 
 const IS_GONE = 404;

@@ -22,6 +22,8 @@ export class ServiceTenant extends record(
     country: text(),
     category: text(undefined, { checks: [present()] }),
     disabled: flag(),
+    /** Its people were invited, and none of them has come yet. */
+    isAwaited: flag(),
     isStandaloneCustomer: flag(),
     billingStart: universaldate(),
     billingPeriodMonths: int(12),

@@ -1,6 +1,7 @@
 import { action, actionBound, computed, observable, observableRef } from "mobx";
 import { Const } from "../../base/reference/Const";
 import { nameDataSets } from "../../base/templates/nameDataSets";
+import { partnerLabel } from "../../data/partners/partnerLabel";
 import type { MergeTarget } from "../../data/templates/getMergeTemplates";
 import type { Template } from "../../data/templates/Template";
 import type { SyncTarget } from "../../data/templates/TemplateService";
@@ -128,7 +129,7 @@ class PartnerChoice {
   @action
   offer(targets: readonly SyncTarget[]): void {
     this.#available = targets
-      .map(({ clientId, tenantId, name }) => ({ id: clientId ?? tenantId, name }))
+      .map((target) => ({ id: target.clientId ?? target.tenantId, name: partnerLabel(target) }))
       .sort((a, b) => a.name.localeCompare(b.name));
     this.#added = [];
     this.ticked = [];

@@ -75,12 +75,12 @@ function partnerColumn(sharing: BatchSharingController): ColumnSettings<Row> {
     cellWrap: true,
     cellTip: (tenantId) => sharing.optionOf(tenantId)?.displayName,
     render: (tenantId, { sync, isValidState }) => {
-      const { name = sync?.name, matches } = sharing.optionOf(tenantId) ?? {};
+      const { name = sync?.name, note } = sharing.optionOf(tenantId) ?? {};
       if (!name)
         return <span className="grid-blank">{isValidState ? "Select partner" : "Cannot be shared"}</span>;
       return (
         <span>
-          {name} <i className="sharing-note">{matches}</i>
+          {name} <i className="sharing-note">{note}</i>
         </span>
       );
     },

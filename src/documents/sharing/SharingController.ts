@@ -1,5 +1,6 @@
 import { action, computed, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
+import { html } from "../../base/text/html";
 import { shareToPartner, syncForm, unsharePartner } from "../../data/documents/shareForms";
 import { takeOver } from "../../data/documents/takeOver";
 import type { FormIO } from "../../data/remoteForms/FormIO";
@@ -50,6 +51,11 @@ export class SharingController extends ViewController<SharingInputs> {
     return this.#options.filter(
       (option) => !this.listed.some(({ tenantId }) => tenantId === option.tenantId),
     );
+  }
+
+  /** Whether nobody has come yet who could see what is shared with a partner. */
+  isAwaited(tenantId: string | undefined): boolean {
+    return this.#options.some((option) => option.tenantId === tenantId && option.isAwaited);
   }
 
   get whyNoPartner(): string | undefined {
@@ -112,7 +118,11 @@ export class SharingController extends ViewController<SharingInputs> {
   async #link({ tenantId, name }: ListedPartner): Promise<void> {
     if (!(await this.#sync(() => syncForm(this.inputs.form, tenantId, name), "Sharing..."))) return;
     this.end();
-    UI.ghostMsg("Successfully shared.");
+    UI.ghostMsg(
+      this.isAwaited(tenantId)
+        ? html`Shared. Nobody from ${name} has signed in yet to see it.`
+        : "Successfully shared.",
+    );
   }
 
   async #unlink(partner: ListedPartner): Promise<void> {

@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { AWAITED } from "../../data/partners/partnerLabel";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { classNames } from "../../ui/classNames";
@@ -86,7 +87,8 @@ const Partner = observer(({ partner, sharing }: { partner: ListedPartner; sharin
   return (
     <li>
       <span>
-        {isDeleted ? <s>{name}</s> : name} {change && <i className="sharing-note">({change})</i>}
+        {isDeleted ? <s>{name}</s> : name} {change && <i className="sharing-note">({change})</i>}{" "}
+        {sharing.isAwaited(tenantId) && <i className="sharing-note">{AWAITED}</i>}
       </span>
       {sharing.isMultiPartner && !isDeleted && (
         <IconButton

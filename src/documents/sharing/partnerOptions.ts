@@ -1,11 +1,13 @@
-import { TemplateService } from "../../data/templates/TemplateService";
+import { AWAITED } from "../../data/partners/partnerLabel";
+import { type SyncTarget, TemplateService } from "../../data/templates/TemplateService";
 
 /** A partner that a document can be shared with. */
 export type PartnerOption = {
   tenantId: string;
   name: string;
-  /** The values that mean this partner, in parentheses; or nothing. */
-  matches: string;
+  /** The values that mean this partner, and that nobody has come there yet, in parentheses; or nothing. */
+  note: string;
+  isAwaited?: boolean;
   displayName: string;
 };
 
@@ -15,13 +17,14 @@ export async function loadPartnerOptions(
   present: readonly { tenantId?: string; name: string }[],
 ): Promise<PartnerOption[]> {
   const options = new Map<string, PartnerOption>();
-  const offer = (tenantId: string | undefined, name: string, values: readonly string[] = []) => {
-    if (!tenantId || options.has(tenantId)) return;
-    const matches = values.length ? `(${values.join(", ")})` : "";
-    options.set(tenantId, { tenantId, name, matches, displayName: `${name} ${matches}`.trim() });
+  const offer = ({ tenantId, name, defaultMatchValues = [], isAwaited }: Partial<SyncTarget>) => {
+    if (!tenantId || !name || options.has(tenantId)) return;
+    const values = defaultMatchValues.length ? `(${defaultMatchValues.join(", ")})` : "";
+    const note = [values, isAwaited ? AWAITED : ""].join(" ").trim();
+    options.set(tenantId, { tenantId, name, note, isAwaited, displayName: `${name} ${note}`.trim() });
   };
   for (const target of (await TemplateService.getSyncTargets(templateId)) ?? [])
-    offer(target.tenantId ?? target.clientId, target.name, target.defaultMatchValues);
-  for (const { tenantId, name } of present) offer(tenantId, name);
+    offer({ ...target, tenantId: target.tenantId ?? target.clientId });
+  for (const partner of present) offer(partner);
   return [...options.values()];
 }
