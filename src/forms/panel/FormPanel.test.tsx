@@ -110,6 +110,19 @@ test("an invalid document is left at the second try, and never sent", async () =
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
 });
 
+test("Submit leads to the reading that a chart has refused, and what is typed next replaces it", async () => {
+  await open({ dirty: true, editableAgain: true }, {}, [
+    pageOf("One", { xtype: "measurementtable", key: "chart", toolbar: true, blocks: ["M"] }),
+  ]);
+  const spec = browser.getByRole("gridcell").nth(4);
+  await spec.click();
+  await userEvent.keyboard("5x{Enter}");
+  await press("Submit");
+  await expect.element(browser.getByRole("grid")).toHaveFocus();
+  await userEvent.keyboard("51{Enter}");
+  await expect.element(spec).toHaveTextContent("51.0");
+});
+
 test("an old version says of when it is, and can't be tagged: the tag would go to the latest one", async () => {
   await open({}, { mode: "disabled", version: new Date(2026, 2, 1, 9, 30).toISOString() });
   await expect.element(browser.getByText("Version of 01 Mar 2026, 09:30")).toBeVisible();

@@ -11,6 +11,7 @@ import type { Component } from "../../ui/Component";
 import { Radio } from "../../ui/fields/Checkbox";
 import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
+import { BlockTable } from "../controls/measurements/BlockTable";
 import type { Page } from "../controls/pages/Page";
 import { Table } from "../controls/tables/Table";
 import type { OpenForm } from "./OpenForm";
@@ -163,7 +164,8 @@ export class ExitCheck {
     component.bringOut();
     // An empty time field would fill itself in.
     const options = { takesFocus: submits && !(component instanceof TimeField && component.isEmpty) };
-    if (!(component instanceof Table && component.revealFault(options)))
+    const holdsCells = component instanceof Table || component instanceof BlockTable;
+    if (!(holdsCells && component.revealFault(options)))
       this.form.panel?.highlightComponent(component, options);
   }
 }

@@ -6,6 +6,7 @@ import type { Entity } from "../../base/records/Entity";
 import type { Component } from "../Component";
 import type { MenuEntry } from "../menus/MenuEntry";
 import { painted } from "../painted";
+import { reveal } from "../reveal";
 import { CellFocus } from "./CellFocus";
 import type { CellMarks } from "./CellMarks";
 import { CellClipboard } from "./clipboard/CellClipboard";
@@ -253,8 +254,8 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
-  /** Brings a cell into view, whatever hides it, and focuses it. Returns its element once it is drawn. */
-  async revealCell(record: R, column: Column<R>): Promise<HTMLElement | undefined> {
+  /** Brings a cell into view, whatever hides it, chooses it, and points it out. The keyboard can follow. */
+  async revealCell(record: R, column: Column<R>, takesFocus = false): Promise<void> {
     if (!this.rows.rowOf(record)) this.filters.clear();
     this.rows.reveal(record);
     this.focus.set({ row: record, column });
@@ -263,7 +264,9 @@ export class GridModel<R extends Entity = Entity> {
     this.reveal(record, "center");
     this.view?.scrollToColumn(this.columns.places.get(column) ?? 0);
     await painted();
-    return document.getElementById(this.focus.elementId) ?? undefined;
+    const cell = document.getElementById(this.focus.elementId);
+    if (cell) reveal(cell, { highlight: true });
+    if (takesFocus) (this.editing.edit?.field ?? this.view)?.focus();
   }
 
   /** The new row has got a value: it becomes a record like the others, and another empty one follows it. */

@@ -286,6 +286,18 @@ export class BlockTable extends settings(blockSettings, Component) {
     return this.surface.grids.every((grid) => grid.editing.complete()) && !Object.keys(this.openTexts).length;
   }
 
+  /** Shows the first cell in which something was typed and refused. Returns whether there is one. */
+  revealFault({ takesFocus = false } = {}): boolean {
+    for (const grid of this.surface.grids)
+      for (const { record, column: id } of grid.editing.openTexts) {
+        const column = grid.columns.find(id);
+        if (!column) continue;
+        void grid.revealCell(record, column, takesFocus);
+        return true;
+      }
+    return false;
+  }
+
   /** What is typed into a cell counts from now on. */
   override flush(): void {
     for (const grid of this.surface.grids) grid.editing.flush();

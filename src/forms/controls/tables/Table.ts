@@ -16,7 +16,6 @@ import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { GridEvents } from "../../../ui/grid/GridEvents";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import { getSummary } from "../../../ui/grid/summaries/getSummary";
-import { reveal } from "../../../ui/reveal";
 import { titleSettings } from "../boxes/Panel";
 import type { ActionButton } from "../buttons/ActionButton";
 import type { RowEvents } from "../rows/Repeatable";
@@ -186,14 +185,9 @@ export class Table extends settings(tableSettings, Component) {
 
   /** Shows the cell in which something was typed and refused, else the first that is wrong. Returns whether there is one. */
   revealFault({ takesFocus = false } = {}): boolean {
-    const { edit } = this.grid.editing;
-    const fault = edit ?? this.#firstFault;
-    if (!fault) return false;
-    void this.grid.revealCell(fault.record, fault.column).then((cell) => {
-      if (cell) reveal(cell, { highlight: true });
-      if (takesFocus) (edit?.field ?? this.grid.view)?.focus();
-    });
-    return true;
+    const fault = this.grid.editing.edit ?? this.#firstFault;
+    if (fault) void this.grid.revealCell(fault.record, fault.column, takesFocus);
+    return Boolean(fault);
   }
 
   /** Adds empty rows, each with an event of its own: the document makes room for one at a time. */
