@@ -1,7 +1,6 @@
 import { createHash } from "node:crypto";
 import { contentOf } from "../../src/base/entries/DocumentData.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
-import { compareTexts } from "../../src/base/text/compareTexts.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -230,14 +229,18 @@ function joinedUnlessContested(
 
 /** Whether an editor has left all as it was. What was hidden from them may have come back in another order. */
 function isSameWork(content: FormContent, before: FormContent): boolean {
-  const [work, workBefore] = [content, before].map(
+  const [facts, former] = [content, before].map(
     ({ title, sortDate, parentIds, taskEventId = "", rowNames = {}, data, files }) => {
-      const values = data.toSorted((one, other) => compareTexts(one.k, other.k));
-      const media = files.map(({ key, property = "src", fileId = "" }) => `${key} ${property} ${fileId}`);
-      return { title, sortDate, parentIds, taskEventId, rowNames, values, media: media.sort() };
+      return { title, sortDate, parentIds, taskEventId, rowNames, count: [data.length, files.length] };
     },
   );
-  return isSameData(work, workBefore);
+  if (!isSameData(facts, former)) return false;
+  const valuesOf = ({ data, files }: FormContent) => [
+    ...data.map(({ k, v }) => JSON.stringify([k, v])),
+    ...files.map(({ key, property = "src", fileId }) => JSON.stringify([key, property, fileId])),
+  ];
+  const values = new Set(valuesOf(before));
+  return valuesOf(content).every((value) => values.has(value));
 }
 
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */

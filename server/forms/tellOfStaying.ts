@@ -33,10 +33,12 @@ export function whatStays(access: FormAccess, successor: Form): string[] {
 function adviceFor(access: FormAccess, form: Form, successor: Form): string {
   const { store, caller } = access;
   const { lockedBy, content } = form;
-  const editor = lockedBy === caller.userId ? "you are" : `${knownUser(store, caller, lockedBy)?.name} is`;
-  if (lockedBy) return `${editor} editing it. Enter here what is new in it then, and delete it.`;
+  const { name = "somebody" } = knownUser(store, caller, lockedBy) ?? {};
+  const editor = lockedBy === caller.userId ? "you are" : `${name} is`;
+  if (lockedBy)
+    return `${editor} editing it. Add what is new there to your document then, and delete the former one.`;
   if (content.lastChange > successor.content.sortDate)
-    return "somebody has changed it meanwhile. Enter here what is new in it, and delete it.";
+    return "somebody has changed it meanwhile. Add what is new there to your document, and delete the former one.";
   if (!access.may("delete", form)) return "you have no right to delete it. Ask somebody who has.";
   if (access.isLockedByTag(form)) return "a tag locks it. Take that off, and delete it.";
   return "others would see more in the new one, or less. Delete it once nobody needs it.";

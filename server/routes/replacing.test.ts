@@ -385,8 +385,8 @@ test("a document that was changed while its successor lay on a device stays, and
   const stored = (await admin.get(`form/${source}`)).json;
   await admin.put(`form/${source}`, { ...stored, title: "Offer", data: [{ k: "note", v: "Later" }] });
   const reasons = [
-    `"Offer" couldn't be replaced: somebody has changed it meanwhile. Enter here what is new in it, and delete it.`,
-    `"Offer" couldn't be replaced: Minh Tran is editing it. Enter here what is new in it then, and delete it.`,
+    `"Offer" couldn't be replaced: somebody has changed it meanwhile. Add what is new there to your document, and delete the former one.`,
+    `"Offer" couldn't be replaced: Minh Tran is editing it. Add what is new there to your document then, and delete the former one.`,
   ];
   expect((await admin.post("form/", form)).json.staying).toEqual([reasons[0]]);
   expect(await valuesOf(source)).toEqual(["Later"]);
