@@ -85,6 +85,20 @@ test("a picture that was drawn on comes with its document, also when the templat
   expect(await FileService.exists(fileId)).toBe(true);
 });
 
+test("who has just read or edited a document may approve it in a list that is older", async () => {
+  const [listed] = editable();
+  const path = `form/${listed.formId}`;
+  const { tagId } = (await server.client.get("tag/")).json.find((tag: Tag) => tag.lockForm);
+  const look = { read: () => FormService.getView(listed.formId ?? ""), edit: () => take([listed]) };
+  for (const [title, open] of Object.entries(look)) {
+    await server.client.put(path, { ...(await server.client.get(`${path}?applyLock=true`)).json, title });
+    await open();
+    expect(listed.title).toBe(title);
+    expect((await FormService.tag(listed, tagId, true)).tagIds).toContain(tagId);
+    await FormService.tag(listed, tagId, false);
+  }
+});
+
 test("after an edit, the list shows which tags it has cleared, and what came about while it lasted", async () => {
   const [listed] = editable();
   const { tagId } = (await server.client.get("tag/")).json.find((tag: Tag) => tag.clearOnEdit);

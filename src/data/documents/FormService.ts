@@ -16,6 +16,7 @@ import { populateForm } from "./populateForm";
 import { removeLocalForm } from "./removeLocalForm";
 import { type ServerForm, toLocalForm } from "./ServerForm";
 import { getSharePartners, shareForms, shareToPartner, syncForm, unsharePartner } from "./shareForms";
+import { showInLists } from "./showInLists";
 import { takeOver } from "./takeOver";
 import { unlockForm } from "./unlockForm";
 import { sendForm, uploadForms } from "./uploadForms";
@@ -63,7 +64,9 @@ export const FormService = {
       accepts: naming("templateId"),
     });
     await ResourceService.syncFor([document]);
-    return toLocalForm(document);
+    const form = toLocalForm(document);
+    if (!versionTimestamp && !copiedInto) showInLists(form);
+    return form;
   },
 
   /** Gives a new document the id that the server will know it by. */

@@ -17,6 +17,7 @@ import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
 import { type ServerForm, toLocalForm } from "./ServerForm";
+import { showInLists } from "./showInLists";
 import { shownFilesOf } from "./shownFilesOf";
 
 interface Listed {
@@ -117,7 +118,10 @@ async function fetchFiles(
     if (isCancelled()) return undefined;
     const known = Forms.findBy("formId", formId); // another tab may have been quicker
     const copy = known ?? toLocalForm(document);
-    if (!known) Forms.add(copy);
+    if (!known) {
+      Forms.add(copy);
+      showInLists(copy);
+    }
     for (const listed of listedAs(formId)) listed.load({ lockedBy: Account.getUser()?.userId });
     return copy;
   });

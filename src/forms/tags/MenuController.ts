@@ -140,8 +140,6 @@ export class MenuController {
 async function showPresent(form: AbstractForm): Promise<void> {
   const present = await FormService.getView(form.formId ?? "");
   if (formController.form === form) app.fire("openform", present);
-  const { lastChange, title, tags, tagInfo, editable } = present;
-  for (const listed of listedAs(form.formId)) listed.load({ lastChange, title, tags, tagInfo, editable });
 }
 
 /** The reports of single failures replace each other, and say nothing of how many there were. */
