@@ -1,4 +1,5 @@
 import { canHide } from "../../src/base/calculation/rules.ts";
+import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -93,16 +94,10 @@ function linesOf(form: ExportedForm, fields: Fields, chosen: Fields): Line[] {
     rows.set(rowPath, (rows.get(rowPath) ?? new Map()).set(removeKeyIndices(key), value));
   }
   const wholeRow = (rowPath: string) =>
-    new Map([...rowsAround(rowPath), rowPath].flatMap((path) => [...(rows.get(path) ?? [])]));
+    new Map((rowPath ? rowsAround(rowPath) : [""]).flatMap((path) => [...(rows.get(path) ?? [])]));
   return Array.from(rows.keys(), (rowPath) => ({ form, rowPath, values: wholeRow(rowPath) })).sort((a, b) =>
     inNumberOrder(a.rowPath, b.rowPath),
   );
-}
-
-/** The paths of the rows that a row lies in, from the outermost on. */
-function rowsAround(rowPath: string): string[] {
-  const ends = Array.from(rowPath.matchAll(/\.\d+(?=\.)/g), ({ index, 0: part }) => index + part.length + 1);
-  return ends.slice(0, -1).map((end) => rowPath.slice(0, end));
 }
 
 const inNumberOrder = new Intl.Collator("en", { numeric: true }).compare;

@@ -26,6 +26,10 @@ interface Source {
   divs: string[];
   bytes: Buffer;
   map: Import["map"];
+  /** What becomes of lines whose documents are there already: they are left out when not given. */
+  repeated?: "ask" | "import";
+  /** Whether the user writes the day before the month. */
+  isDayFirst?: boolean;
 }
 
 /** Makes a document of each line of an uploaded file, in the background. A line that is wrong is left out and named. */
@@ -68,15 +72,15 @@ export class ImportRunner {
 
   /** A job as the log shows it. */
   logOf(job: ImportJob) {
-    const { sessionId, user, timestamp, created, notes, others, isCancelled, isFinished } = job;
+    const { sessionId, user, timestamp, created, notes, others, isCancelled, isFinished, question } = job;
     if (!isFinished && this.running.has(sessionId)) return { sessionId, user, timestamp, isCancelled };
     const lines = [
       ...(isFinished ? [] : [endingOf(job)]),
-      `${counted(created, "document")} created.`,
+      ...(question ? [] : [`${counted(created, "document")} created.`]),
       ...notes,
       ...(others ? [describe(others)] : []),
     ];
-    return { user, timestamp, isCancelled, msg: lines.join("\n") };
+    return { user, timestamp, isCancelled, question, msg: lines.join("\n") };
   }
 
   async #run(sessionId: string, source: Source): Promise<void> {
@@ -85,24 +89,34 @@ export class ImportRunner {
       if (refusal) throw new Refusal(400, refusal);
       const startReading = async () => {
         const { access, template } = this.#present(source);
-        const reader = new LineReader(access, template, header, source.map, delimiter);
+        const reader = new LineReader(access, template, header, {
+          ...{ map: source.map, isDayFirst: source.isDayFirst, delimiter },
+        });
         await reader.loadDataViews();
         const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
         if (unknown) await this.#note(sessionId, `Unknown columns were left out: ${unknown}`);
         for (const portion of portions) {
-          reader.learnMarks(deserialize(portion));
+          reader.learnSpelling(deserialize(portion));
           await setImmediate();
         }
         return reader;
       };
       let reader = await startReading();
       if (doubtful?.length) await this.#note(sessionId, describeLetters(doubtful));
+      const known = await this.#findKnown(sessionId, reader, portions, source);
+      if (this.#isStopping || this.store.importJobs.get(sessionId)?.question) return;
       for (let index = 0; index < portions.length; ) {
         const firstNumber = 2 + index * LINES_AT_ONCE;
+        const numbers = Array.from({ length: LINES_AT_ONCE }, (_, at) => firstNumber + at);
+        if (numbers.every((line) => known.has(line))) {
+          index += 1;
+          continue;
+        }
         const { isCancelled, readTo = 0 } = await this.#change(sessionId, (job) => {
           const { access, template } = this.#present(source);
           if (job.isCancelled || template.lastChange !== reader.template.lastChange) return {};
-          return createAll(access, job, deserialize(portions[index]), firstNumber, reader, source.divs);
+          const { divs } = source;
+          return createAll(access, job, deserialize(portions[index]), firstNumber, reader, { divs, known });
         });
         if (isCancelled || this.#isStopping) return;
         if (readTo >= firstNumber) index += 1;
@@ -117,6 +131,45 @@ export class ImportRunner {
         notes: [error.message, ...notes],
       }));
     }
+  }
+
+  /**
+   * The numbers of the lines whose documents are there already. Of several that say the same, as many are as there are such
+   * documents. If the user wants to be asked about them, that ends the job.
+   */
+  async #findKnown(
+    sessionId: string,
+    reader: LineReader,
+    portions: readonly Uint8Array[],
+    { repeated }: Source,
+  ): Promise<ReadonlySet<number>> {
+    const { forms, importJobs, transaction } = this.store;
+    const known = new Set<number>();
+    if (repeated === "import") return known;
+    const left = new Map<string, number>();
+    let lines = 0;
+    const find = (id: string, line: number) => {
+      const count = left.get(id) ?? forms.count("creator", id);
+      left.set(id, count - 1);
+      if (count > 0) known.add(line);
+      lines += 1;
+    };
+    for (const [index, portion] of portions.entries()) {
+      if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) return known;
+      const findIn = (portionLines: unknown[][]) =>
+        portionLines.forEach((cells, at) => {
+          const id = reader.idIn(cells);
+          if (id !== undefined) find(id, 2 + index * LINES_AT_ONCE + at);
+        });
+      await transaction(() => findIn(deserialize(portion)), { confirms: false });
+      await setImmediate();
+    }
+    if (!known.size) return known;
+    const question = repeated === "ask" ? { known: known.size, lines } : undefined;
+    const found = `${known.size} of ${counted(lines, "line")} ${known.size === 1 ? "is" : "are"} there already`;
+    await this.#note(sessionId, `${found}${question ? ": nothing was imported" : ", and left out"}.`);
+    if (question) await this.#change(sessionId, () => ({ isFinished: true, question }));
+    return known;
   }
 
   /** The template, and what the user may do, at this moment: an import can take long. */
@@ -155,7 +208,7 @@ function createAll(
   lines: unknown[][],
   firstNumber: number,
   reader: LineReader,
-  divs: string[],
+  { divs, known }: { divs: string[]; known: ReadonlySet<number> },
 ) {
   const { template } = reader;
   const writer = new FormWriter(access);
@@ -174,16 +227,20 @@ function createAll(
     }
   };
 
-  reader.checkPatterns(lines);
-  const entered = lines.flatMap((cells, index) => {
+  const unknown = lines.flatMap((cells, index) => {
     const line = firstNumber + index;
+    return known.has(line) ? [] : { line, cells };
+  });
+  reader.checkPatterns(unknown.map(({ cells }) => cells));
+  const entered = unknown.flatMap(({ line, cells }) => {
     const data = unlessRefused(line, () => reader.read(cells));
     return data?.length ? { line, data } : [];
   });
   const documents = entered.map(({ data }) => ({ data, files: [], begunWith: template.lastChange }));
   for (const [index, { data, title }] of workOut(access, template, { documents }).entries())
     unlessRefused(entered[index].line, () => {
-      writer.create(contentFrom({ templateId, title, divs, data }));
+      const formerCreators = [reader.idOf(entered[index].data)];
+      writer.create(contentFrom({ templateId, title, divs, data }), undefined, undefined, { formerCreators });
       created += 1;
     });
   return { created, notes, others, readTo: firstNumber + lines.length - 1 };
@@ -196,7 +253,7 @@ function withLine({ count, ranges }: LeftOutLines = { count: 0, ranges: [] }, li
   return { count: count + 1, ranges: ranges.length < MOST_RANGES ? [...ranges, [line, line]] : ranges };
 }
 
-/** Names every line, so that they can be corrected and sent alone: the others would come a second time. */
+/** Names every line, so that they can be corrected. */
 function describe({ count, ranges }: LeftOutLines): string {
   const named = ranges.map(([from, to]) => (from === to ? `${from}` : `${from}-${to}`));
   const isWhole = count === ranges.reduce((sum, [from, to]) => sum + to - from + 1, 0);

@@ -1,7 +1,6 @@
+import { createHash } from "node:crypto";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { clock } from "../../src/base/dates/clock.ts";
-import { DATE_FORMAT, parseTypedDate } from "../../src/base/dates/dates.ts";
-import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import { clockTime } from "../../src/base/dates/timeZone.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
@@ -21,6 +20,7 @@ import { offeredButtons, unnamedButton } from "../../src/base/templates/radioBut
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
@@ -34,6 +34,7 @@ import type { Item } from "../records/Item.ts";
 import type { List } from "../records/List.ts";
 import type { Template } from "../records/Template.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
+import { FileDates } from "./FileDates.ts";
 import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
 
@@ -77,13 +78,24 @@ interface Column {
   pattern: string | undefined;
 }
 
+/** What tells how a file is meant. */
+interface Spelling extends Pick<Import, "map"> {
+  /** What separates the cells of a CSV file. */
+  delimiter?: string;
+  /** Whether the user writes the day before the month. */
+  isDayFirst?: boolean;
+}
+
 /** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
   readonly #columns: (Column | undefined)[];
   readonly #marks = new TableMarks();
+  readonly #dates: FileDates;
+  readonly #delimiter: string | undefined;
   /** The user's day, from which limits of dates are counted. */
   readonly #today: Date;
   readonly unknownHeads: string[];
+  readonly #ownKeys: ReadonlySet<string>;
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
 
@@ -91,11 +103,12 @@ export class LineReader {
     readonly access: FormAccess,
     readonly template: Template,
     header: readonly unknown[],
-    map: Import["map"] = [],
-    /** What separates the cells of a CSV file. */
-    readonly delimiter?: string,
+    { map = [], delimiter, isDayFirst }: Spelling,
   ) {
+    this.#delimiter = delimiter;
+    this.#dates = new FileDates(isDayFirst);
     this.#today = clockTime(clock.now(), access.caller.timeZone);
+    this.#ownKeys = new Set(fieldsIn(template.keyMap).map(({ key }) => key));
     const fields = importedFields(template);
     const fieldOf = fieldsByHead(fields);
     const byKey = firstByName(fields, ({ key }) => [key]);
@@ -138,12 +151,14 @@ export class LineReader {
     }
   }
 
-  /** Learns from some lines how the file writes its numbers. All are to be shown before any is read. */
-  learnMarks(lines: readonly (readonly unknown[])[]): void {
-    const numbers = this.#columns.flatMap((column, index) =>
-      column?.field.type === "number" ? lines.map((cells) => cells[index]) : [],
-    );
-    this.#marks.learn(numbers.filter((cell) => typeof cell === "string"));
+  /** Learns from some lines how the file writes its numbers and dates. All are to be shown before any is read. */
+  learnSpelling(lines: readonly (readonly unknown[])[]): void {
+    const textsOf = (type: string) =>
+      this.#columns
+        .flatMap((column, index) => (column?.field.type === type ? lines.map((cells) => cells[index]) : []))
+        .filter((cell) => typeof cell === "string");
+    this.#marks.learn(textsOf("number"));
+    this.#dates.learn(textsOf("date"));
   }
 
   /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
@@ -161,12 +176,34 @@ export class LineReader {
     if (cells.length > this.#columns.length)
       throw new Refusal(
         400,
-        `It has more cells than the first line. A text that contains "${this.delimiter}" needs quotes around it.`,
+        `It has more cells than the first line. A text that contains "${this.#delimiter}" needs quotes around it.`,
       );
     const data = this.#read(cells);
     if (!this.#isNarrowed) return data;
     const form = new ClosedForm({ data, files: [] }, this.template);
     return this.#read(cells, (key) => form.settingsOf(key).filterValue);
+  }
+
+  /**
+   * What `idOf` gives for a line; the empty text where it is wrong, nothing where it is empty. Patterns needn't be checked:
+   * nothing was made of what doesn't match them.
+   */
+  idIn(cells: readonly unknown[]): string | undefined {
+    try {
+      const data = this.read(cells);
+      return data.length ? this.idOf(data) : undefined;
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return "";
+    }
+  }
+
+  /** Tells the documents that were made of such a line, whatever its list has noted beside an item since. */
+  idOf(data: readonly DataEntry[]): string {
+    const own = data.filter(({ k }) => this.#ownKeys.has(removeKeyIndices(k)));
+    own.sort((one, other) => (one.k < other.k ? -1 : 1));
+    const line = [this.access.caller.tenantId, this.template.templateId, own.map(({ k, v }) => [k, v])];
+    return createHash("sha256").update(JSON.stringify(line)).digest("base64");
   }
 
   /** Whether a rule narrows what a field offers by what others hold. */
@@ -246,7 +283,8 @@ export class LineReader {
   #valueOf(text: string, type: string, component: PageComponent | undefined): unknown {
     if (type === "number") return this.#numberIn(text, component);
     if (type === "boolean") return readFlag(text);
-    if (type === "date") return readDay(text, textIn(component?.format));
+    if (type === "date")
+      return this.access.caller.byOwnClock(() => this.#dates.dayIn(text, textIn(component?.format)));
     if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;
   }
@@ -267,7 +305,7 @@ export class LineReader {
   /** Whether nothing speaks against the user's marks. Where the comma is the decimal mark, semicolons separate cells. */
   get #isWrittenAsOwn(): boolean {
     const { decimal } = numberMarksOf(this.access.caller.user);
-    return !this.#marks.areMixed && this.delimiter !== (decimal === "," ? "," : ";");
+    return !this.#marks.areMixed && this.#delimiter !== (decimal === "," ? "," : ";");
   }
 }
 
@@ -311,16 +349,6 @@ function textOf(cell: unknown, type: string | undefined): string {
   const [day, time] = [moment.slice(0, 10), moment.slice(11, 16)];
   if (type === "time" || daysZero.includes(day)) return time;
   return type === "date" || time === "00:00" ? day : `${day} ${time}`;
-}
-
-/**
- * A date as its field shows it, "2026-03-01", "1.3.2026" or "01 Mar 2026", also with the midnight that databases add. With
- * slashes, only the field's format distinguishes day and month.
- */
-function readDay(text: string, format = DATE_FORMAT): string | undefined {
-  const day = text.replace(/[T ]00:00(?::00(?:\.0+)?)?$/, "");
-  const date = parseTypedDate(day, format, []) ?? parseTypedDate(day, DATE_FORMAT, ["Y-m-d", "j.n.Y"]);
-  return date && formatDate(date, "Y-m-d");
 }
 
 /** Of several things with one name, the first. */

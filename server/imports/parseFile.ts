@@ -4,6 +4,7 @@ import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { Refusal } from "../base/Refusal.ts";
 import { decode } from "./decode.ts";
+import { digitsByStyle, withLeadingZeros } from "./leadingZeros.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
 
 const MOST_LINES = 100_000;
@@ -18,6 +19,10 @@ const rowOrCell = /(<(?:[^\s<>/:]+:)?(row|c))(?=[\s/>])([^<>]*)/g;
 const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
 /** Other quotes are part of a text: they can stand for inches. */
 const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
+/** With it, spreadsheet programs are told what separates the cells: they don't show it. */
+const separatorLine = /^"?sep=(.)"?\r?\n/i;
+/** So files keep the zeros of ="00012345" from spreadsheet programs. */
+const textFormula = /^="([^"]*)"$/;
 const aSheet = /<(?:[^\s<>/:]+:)?sheet\s/;
 const hiddenSheet =
   /<((?:[^\s<>/:]+:)?sheet)\s[^<>]*\bstate\s*=\s*["'](?:hidden|veryHidden)["'][^<>]*(?:\/>|>\s*<\/\1>)/g;
@@ -72,13 +77,19 @@ function readableWorkbook(bytes: Buffer): Buffer {
     filter({ name, originalSize }) {
       unpacked += originalSize;
       if (unpacked > MOST_UNPACKED) throw new Refusal(400, tooLarge);
-      return name === "xl/workbook.xml" || (name.startsWith("xl/worksheets/") && name.endsWith(".xml"));
+      return (
+        /^xl\/(?:workbook|styles)\.xml$/.test(name) ||
+        (name.startsWith("xl/worksheets/") && name.endsWith(".xml"))
+      );
     },
   });
   const changed: Record<string, Uint8Array> = {};
-  for (const [name, part] of Object.entries(parts)) {
+  const { "xl/styles.xml": styles = new Uint8Array(), ...others } = parts;
+  const digits = digitsByStyle(Buffer.from(styles).toString("latin1"));
+  for (const [name, part] of Object.entries(others)) {
     const text = Buffer.from(part).toString("latin1");
-    const readable = name === "xl/workbook.xml" ? withoutHidden(withFirstDay(text)) : readableSheet(text);
+    const readable =
+      name === "xl/workbook.xml" ? withoutHidden(withFirstDay(text)) : readableSheet(text, digits);
     if (readable !== text) changed[name] = Buffer.from(readable, "latin1");
   }
   if (!Object.keys(changed).length) return bytes;
@@ -97,10 +108,10 @@ function withoutHidden(workbook: string): string {
 }
 
 /** The error of a formula becomes a text, which no field takes: else the cell would seem to be empty. */
-function readableSheet(sheet: string): string {
+function readableSheet(sheet: string, digits: ReadonlyMap<string, number>): string {
   const whole = cellWithoutPlace.test(sheet) ? withPlaces(sheet) : sheet;
   mustBeSmall(whole);
-  return whole.replace(errorCell, "$1str");
+  return withLeadingZeros(whole.replace(errorCell, "$1str"), digits);
 }
 
 function mustBeSmall(sheet: string): void {
@@ -144,11 +155,15 @@ function columnLetters(number: number): string {
 }
 
 function readCsv(bytes: Buffer): Table {
-  const { text, doubtful } = decode(bytes);
+  const { text: whole, doubtful } = decode(bytes);
+  const [firstLine = "", named] = separatorLine.exec(whole) ?? [];
+  const text = whole.slice(firstLine.length);
   const [head] = text.replace(quotedCell, "$1").split("\n", 1);
-  const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
+  const [usual] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
+  const delimiter = named ?? usual;
   // One more line than there may be tells that the file is too large.
   const to = MOST_LINES + 2;
   const rows = parse(text, { delimiter, to, relax_column_count: true, relax_quotes: true, trim: true });
-  return { rows, delimiter, doubtful };
+  const shown = rows.map((cells) => cells.map((cell) => cell.replace(textFormula, "$1")));
+  return { rows: shown, delimiter, doubtful };
 }

@@ -16,7 +16,10 @@ export interface Form extends Owned {
   takenOn?: string[];
   /** What copies on devices have brought, the last one first. */
   arrivals?: Arrival[];
-  /** The `creatorUUID` of each document in whose place it goes on: its copy may come again. */
+  /**
+   * What may come again: the `creatorUUID` of each document in whose place it goes on, for its copy, and the line of a file that
+   * it was made of.
+   */
   formerCreators?: string[];
   /** The data keys that were left out when a user took the document, by the user's id. */
   withheld?: Record<string, string[] | undefined>;

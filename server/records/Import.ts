@@ -27,6 +27,8 @@ export interface ImportJob extends Owned {
   readTo?: number;
   isCancelled?: boolean;
   isFinished?: boolean;
+  /** It has made nothing yet: whoever began it is to say what becomes of the lines that were there already. */
+  question?: { known: number; lines: number };
 }
 
 export interface LeftOutLines {

@@ -35,9 +35,13 @@ function upload(
   });
 }
 
-async function imported(content: string | Buffer, id = importId): Promise<string[]> {
-  const { sessionId } = await (await upload(content, examples.admin, {}, `${id}/job/`)).json();
-  return (await examples.admin.get(`import/job/${sessionId}`)).json.msg.split("\n");
+async function endOf(content: string | Buffer, id: string, query = "") {
+  const { sessionId } = await (await upload(content, examples.admin, {}, `${id}/job/${query}`)).json();
+  return (await examples.admin.get(`import/job/${sessionId}`)).json;
+}
+
+async function imported(content: string | Buffer, id = importId, query = ""): Promise<string[]> {
+  return (await endOf(content, id, query)).msg.split("\n");
 }
 
 async function dataOf(order: string): Promise<DataEntry[]> {
@@ -466,6 +470,53 @@ test.each([
   const { sessionId } = await send();
   await examples.admin.get(`import/job/${sessionId}`);
   expect((await send()).sessionId === sessionId).toBe(isSame);
+});
+
+test("lines whose documents are there already come again only for whoever says so", async () => {
+  const { admin } = examples;
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "datefield", key: "due" },
+    { xtype: "numberfield", key: "lot" },
+  ]);
+  const first = ["order;due;lot", "AG-1;1.3.2026;1,5", "AG-1;1.3.2026;1,5", "AG-2;;x"];
+  expect((await imported(first.join("\n"), id))[0]).toBe("2 documents created.");
+
+  // Corrected in a spreadsheet program, with its columns in another order.
+  const day = { value: new Date("2026-03-01"), type: Date, format: "yyyy-mm-dd" };
+  const same = [1.5, "AG-1", day];
+  const rows = [["lot", "order", "due"], same, same, same, [2, "AG-2"]];
+  const corrected = await writeExcelFile(rows).toBuffer();
+  expect(await endOf(corrected, id, "?repeated=ask")).toMatchObject({
+    msg: "2 of 4 lines are there already: nothing was imported.",
+    question: { known: 2, lines: 4 },
+  });
+  const leftOut = "2 of 4 lines are there already, and left out.";
+  expect(await imported(corrected, id)).toEqual(["2 documents created.", leftOut]);
+  expect(await imported(corrected, id, "?repeated=import")).toEqual(["4 documents created."]);
+
+  const { forms } = (await admin.get("form/?search=AG-2")).json;
+  for (const { formId } of forms) await admin.delete(`form/${formId}`);
+  expect((await endOf(corrected, id, "?repeated=ask")).question).toEqual({ known: 3, lines: 4 });
+});
+
+test("a workbook's codes keep their zeros, and a file for spreadsheet programs says nothing of how it is written", async () => {
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "textfield", key: "code" },
+    { xtype: "numberfield", key: "lot" },
+  ]);
+  const code = { value: 40, format: "00000" };
+  await imported(
+    await writeExcelFile([
+      ["order", "code", "lot"],
+      ["ZE-1", code, code],
+    ]).toBuffer(),
+    id,
+  );
+  expect(await valuesOf("ZE-1")).toMatchObject({ code: "00040", lot: 40 });
+  await imported('sep=;\r\norder;code;lot\r\nZE-2;="00040";1,5', id);
+  expect(await valuesOf("ZE-2")).toMatchObject({ code: "00040", lot: 1.5 });
 });
 
 test("importing takes the role", async () => {

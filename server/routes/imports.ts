@@ -1,7 +1,8 @@
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
+import { Type } from "typebox";
 import { Refusal } from "../base/Refusal.ts";
-import { MEGABYTE } from "../base/schemas.ts";
+import { asks, flag, MEGABYTE } from "../base/schemas.ts";
 import { buildWorkbook } from "../exports/buildWorkbook.ts";
 import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
@@ -36,14 +37,19 @@ export function importRoutes(app: Api, { store }: Server): void {
     }));
   });
 
-  app.post("/import/:importId/job", slow, async (request) => {
+  const uploadOptions = {
+    ...asks({ repeated: Type.Enum(["ask", "import"]), isDayFirst: flag }),
+    ...slow,
+  };
+  app.post("/import/:importId/job", uploadOptions, async (request) => {
     importOf(request);
     const { value: part } = await partsOf(request, MOST_BYTES).next();
     if (!part) throw new Refusal(400, "The request holds no files.");
     const bytes = await buffer(wholeOf(part));
     return store.transaction(() => {
       renewCaller(request);
-      const source = { caller: request.caller, templateId: templateOf(request).templateId, bytes };
+      const { caller, query } = request;
+      const source = { ...query, caller, templateId: templateOf(request).templateId, bytes };
       const id = idForNew(request, 0, hasEndedInVain);
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);

@@ -48,6 +48,7 @@ test.each([
   ["13/01/2027", DATE_FORMAT, undefined, "2027-01-13"],
   ["5.1.2027", DATE_FORMAT, "2027-01-05", "2027-01-05"],
   ["2027-01-05", DATE_FORMAT, "2027-01-05", "2027-01-05"],
+  ["2027/1/5", DATE_FORMAT, "2027-01-05", "2027-01-05"],
   ["5/1/27", "d/m/Y", "2027-01-05", "2027-01-05"],
   ["5/1/27", "m/d/Y", "2027-05-01", "2027-05-01"],
 ])("%s typed where dates are shown as %s", (text, format, inAmerica, elsewhere) => {

@@ -13,16 +13,18 @@ afterEach(() => {
 /** Opens the window on a server that holds every further request until the test answers it. */
 async function open(imports: object[]) {
   const held: ((answer: Response) => void)[] = [];
+  const sent: string[] = [];
   vi.stubGlobal("fetch", async (url: string, { signal }: RequestInit) => {
     if (url.includes("import/info")) return Response.json(imports);
     return new Promise((resolve, reject) => {
       held.push(resolve);
+      sent.push(url);
       signal?.addEventListener("abort", reject);
     });
   });
   const window = new ImportsController(undefined);
   await vi.waitUntil(() => window.importId || window.ended.aborted);
-  return { window, held, request: (number: number) => vi.waitUntil(() => held[number - 1]) };
+  return { window, held, sent, request: (number: number) => vi.waitUntil(() => held[number - 1]) };
 }
 
 test("a running job is asked for again after a 504 and after 90 seconds, until it ends", async () => {
@@ -51,6 +53,19 @@ test("an upload belongs to the import that was chosen when it began; other files
   (await request(1))(Response.json(job));
   await uploaded;
   expect([window.jobs.length, window.imports.find("a")?.logs.length]).toEqual([0, 1]);
+  window.end();
+});
+
+test("whoever sends a file again says what becomes of the lines that are there already", async () => {
+  const { window, sent, request } = await open([{ importId: "a" }]);
+  const ask = vi.spyOn(UI, "messageBox").mockResolvedValue({ button: "no", text: "" });
+  const uploaded = window.upload([new File([""], "a.csv", { type: "text/csv" })]);
+  (await request(1))(Response.json(job));
+  await uploaded;
+  (await request(2))(Response.json({ msg: "", question: { known: 4, lines: 5 } }));
+  await request(3);
+  expect(ask.mock.lastCall?.[0].message).toContain("4 of the 5 lines");
+  expect(sent.at(-1)).toContain("repeated=import");
   window.end();
 });
 

@@ -1,6 +1,8 @@
 import { computed, observable, reaction } from "mobx";
 import { clock } from "../../base/dates/clock";
+import { dateOrder } from "../../base/dates/dates";
 import { Collection } from "../../base/records/Collection";
+import { counted } from "../../base/text/counted";
 import { naming, RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { untilAnswered } from "../../core/requests/untilAnswered";
@@ -12,6 +14,12 @@ import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 
 type LogFields = Record<string, unknown>;
+
+/** What a job ends with that has made nothing yet, as documents of some lines are there already. */
+interface Question {
+  known: number;
+  lines: number;
+}
 
 const acceptedTypes = [
   "text/csv",
@@ -32,6 +40,8 @@ export class ImportsController extends ViewController {
   });
   @observable accessor importId: string | undefined;
   readonly #watched = new Set<ImportLog>();
+  /** Sends the file of a job once more. */
+  readonly #again = new WeakMap<ImportLog, (repeated?: "import") => Promise<void>>();
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -59,22 +69,9 @@ export class ImportsController extends ViewController {
     const { chosen } = this;
     if (!file || !chosen) return;
     if (!acceptedTypes.includes(file.type)) return UI.ghostMsg("Invalid upload.");
-    const rawData = new FormData();
-    rawData.append("file", file);
-    await this.attempt(async () => {
-      const { url, params } = requestFor(chosen, "job/");
-      const job = await Request.post<LogFields>({
-        url,
-        params,
-        rawData,
-        once: true,
-        timeout: UPLOAD_TIMEOUT,
-        accepts: naming("timestamp"),
-      });
-      // After a lost answer, it may be listed already.
-      const others = chosen.logs.filter(({ timestamp }) => timestamp !== job.timestamp);
-      chosen.set({ logs: [...others, new ImportLog(job)] });
-    }, "Uploading...");
+    // Whoever is asked may look into the file, and change it.
+    const copy = new File([await file.arrayBuffer()], file.name, { type: file.type });
+    await this.#send(chosen, copy, "ask");
   };
 
   cancel = async (job: ImportLog): Promise<void> => {
@@ -95,6 +92,43 @@ export class ImportsController extends ViewController {
     });
   };
 
+  async #send(target: Import, file: File, repeated?: "ask" | "import"): Promise<void> {
+    const rawData = new FormData();
+    rawData.append("file", file);
+    await this.attempt(async () => {
+      const { url, params } = requestFor(target, "job/");
+      const job = await Request.post<LogFields>({
+        url,
+        params: { ...params, repeated, isDayFirst: dateOrder.isDayFirst },
+        rawData,
+        once: true,
+        timeout: UPLOAD_TIMEOUT,
+        accepts: naming("timestamp"),
+      });
+      // After a lost answer, it may be listed already.
+      const others = target.logs.filter(({ timestamp }) => timestamp !== job.timestamp);
+      const log = new ImportLog(job);
+      this.#again.set(log, (answer) => this.#send(target, file, answer));
+      target.set({ logs: [...others, log] });
+    }, "Uploading...");
+  }
+
+  async #askAbout(job: ImportLog, { known, lines }: Question): Promise<void> {
+    const again = this.#again.get(job);
+    if (!again) return; // begun in another window
+    const isWhole = known === lines;
+    const { button } = await UI.messageBox({
+      title: "Already Imported",
+      message: isWhole
+        ? `All of this file is there already (${counted(lines, "line")}). Import it a second time?`
+        : `${known} of the ${lines} lines in this file are there already. Import only the others?`,
+      buttons: { cancel: "Cancel", no: "Import All", ...(!isWhole && { yes: "Import New Lines" }) },
+      buttonCls: { yes: "primary" },
+    });
+    if (button === "yes") await again();
+    if (button === "no") await again("import");
+  }
+
   async #load(): Promise<void> {
     await this.attempt(() => this.imports.load());
     if (this.ended.aborted) return;
@@ -110,7 +144,9 @@ export class ImportsController extends ViewController {
     try {
       while (job.sessionId && !this.ended.aborted) {
         const result = await this.#waitForEnd(job.sessionId);
-        if (result) job.load({ ...result, sessionId: null });
+        if (!result) continue;
+        job.load({ ...result, sessionId: null });
+        if (result.question) void this.#askAbout(job, result.question);
       }
     } finally {
       this.#watched.delete(job);
@@ -118,14 +154,18 @@ export class ImportsController extends ViewController {
   }
 
   /** Returns nothing when the time is up, here or at the server, or the window has closed. */
-  async #waitForEnd(sessionId: string): Promise<LogFields | undefined> {
+  async #waitForEnd(sessionId: string): Promise<(LogFields & { question?: Question }) | undefined> {
     // The request's own time-out would pass for a lost connection.
     const patience = new AbortController();
     const timer = clock.setTimeout(() => patience.abort(), STATUS_TIMEOUT);
     const signal = AbortSignal.any([patience.signal, this.ended]);
     try {
       const url = `import/job/${encodeURIComponent(sessionId)}`;
-      return await Request.get<LogFields>({ url, signal, timeout: 2 * STATUS_TIMEOUT });
+      return await Request.get<LogFields & { question?: Question }>({
+        url,
+        signal,
+        timeout: 2 * STATUS_TIMEOUT,
+      });
     } catch (error) {
       const isLate = error instanceof RequestError && error.status === GATEWAY_TIMEOUT;
       if (!isLate && !signal.aborted) throw error;
