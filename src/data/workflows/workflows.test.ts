@@ -11,7 +11,7 @@ import { WatchlistTask } from "./WatchlistTask";
 import { Webhook } from "./Webhook";
 
 const target = { targetType: "client", targetId: "T1" };
-const trigger = { ...target, triggers: [1], restrictor: "a:1" };
+const trigger = { ...target, triggers: [1], restrictor: "order:1" };
 
 let server: Awaited<ReturnType<typeof connectToServer>>;
 beforeAll(async () => {
