@@ -183,8 +183,8 @@ function isInUse(store: Store, { tenantId }: Tenant): boolean {
 }
 
 /**
- * Undoes an invitation whose answer was lost, and which its sender has corrected since. Returns the users that have got
- * their mail: its link stays good for those who are invited again.
+ * Undoes an invitation that nobody has accepted, as its sender has corrected it, or another company takes its place. Returns
+ * the users that have got their mail: its link stays good for those who are invited again.
  */
 export function takeBack(store: Store, tenant: Tenant, originId = ""): User[] {
   const { tenantId } = tenant;

@@ -221,6 +221,9 @@ test("who works with another customer already gets all that waited for the invit
     .json;
   await customer.post(`forms/${shared}/share`, { tenantId: clientId });
   await customer.post("taskevent/", { title: "Audit", assigneePartnerId: clientId });
+  const named = () => storedRows(server.dataFolder).filter(({ item }) => item.includes(clientId));
+  const memberRoleIds = named().flatMap(({ table, id }) => (table === "roles" ? id : []));
+  const { channel } = (await customer.post("chat/channels/private", { memberRoleIds })).json;
   const targets = async () => (await customer.get(`template/${templateId}/sync/`)).json;
   expect(await targets()).toMatchObject([{ name: "Lotus", isAwaited: true }]);
 
@@ -233,7 +236,11 @@ test("who works with another customer already gets all that waited for the invit
   expect((await partner.get(`form/${handed}`)).json.editable).toBe(true);
   expect((await partner.get(`form/${shared}`)).status).toBe(200);
   expect((await partner.get("notification/")).json).toHaveLength(2);
-  expect(storedRows(server.dataFolder).filter(({ item }) => item.includes(clientId))).toEqual([]);
+  const { json: roles } = await partner.get("account/role/");
+  const { roleId } = roles.find(({ name }: { name: string }) => name === "Auditor");
+  const stored = storedRows(server.dataFolder).find(({ id }) => id === channel.channelId);
+  expect(JSON.parse(stored?.item ?? "").roles).toMatchObject([{ roleId }]);
+  expect(named()).toEqual([]);
 });
 
 test("as long as nobody has come, others can be invited in place of the first", async () => {
