@@ -1,6 +1,6 @@
 import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { partOf, rowsAround } from "../../src/base/entries/dataKeys.ts";
-import { nameOfPlace } from "../../src/base/entries/rowNames.ts";
+import { countAdded, nameOfPlace } from "../../src/base/entries/rowNames.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -72,9 +72,10 @@ export class NameList {
     readonly isGiven = false,
   ) {
     for (const name of names) this.#add(name);
+    this.#filled = countAdded(this.names);
   }
 
-  /** Up to the last row that holds something. */
+  /** Up to the last row that holds something, or was added. */
   get filled(): readonly string[] {
     return this.names.slice(0, this.#filled);
   }

@@ -36,12 +36,12 @@ export class ExportedForm {
     const template = access.store.templates.get(form.content.templateId);
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     // Rows are there, and counted, also where all that they hold is hidden.
-    const { data, files, tags } = firstContents(access.forDevice(form));
+    const { data, files, rowNames, tags } = firstContents(access.forDevice(form));
     this.template = template;
     this.#lists = access.store.lists;
     this.#restriction = restrictionFor(template, access.caller, tags);
     this.#attachments = visibleIn(form, access);
-    this.#content = { data, files, attachments: this.#attachments };
+    this.#content = { data, files, rowNames, attachments: this.#attachments };
     this.#files = [...files, ...templateFilesOf(form.content, template)].filter((file) => file.fileId);
   }
 

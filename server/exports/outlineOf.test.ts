@@ -11,7 +11,13 @@ afterEach(() => {
 });
 
 /** What a document prints that has values in the first of two fields, "a". */
-function print(xtype: string, values: Record<string, unknown>, settings = {}, repeaters: Repeater[] = []) {
+function print(
+  xtype: string,
+  values: Record<string, unknown>,
+  settings = {},
+  repeaters: Repeater[] = [],
+  rowNames = {},
+) {
   const second = { xtype: "textfield", key: "b", fieldLabel: "b" };
   const items = [{ xtype, key: "a", fieldLabel: "a", ...settings }, second];
   const listReference = { type: "user", listId: "points" };
@@ -25,6 +31,7 @@ function print(xtype: string, values: Record<string, unknown>, settings = {}, re
     tags: [],
     files: [],
     data: Object.entries(values).map(([k, v]) => ({ k, v })),
+    rowNames,
   };
   const access = {
     caller: { tenant: {}, tenantId: "c" },
@@ -61,6 +68,19 @@ test.each([
   ["matrixtable", { kind: "table", rows: [["1", ""]] }],
 ])("an empty %s has its place on paper", (xtype, place) => {
   expect(print(xtype, {})).toContainEqual(expect.objectContaining(place));
+});
+
+test.each([
+  ["dynamicpanel", { items: [{ xtype: "textfield", key: "v", fieldLabel: "v", value: "OK" }] }, 0],
+  ["table", { columns: [{ xtype: "gridcol", key: "v", text: "v" }] }, 1],
+])("the rows that were added to a %s are on paper, whatever they hold", (xtype, settings, begun) => {
+  const rowsWith = (a: string[]) =>
+    print(xtype, {}, settings, [], { a }).reduce((count, block) => {
+      if (block.kind === "table") return count + block.rows.length;
+      return count + Number(block.kind === "value" && block.label === "v");
+    }, 0);
+  const [first, added, ...places] = ["#0", "~n#1", "n#2", "n#3"];
+  expect([rowsWith([first, added, added, ...places]), rowsWith([first, ...places])]).toEqual([3, begun]);
 });
 
 const buttons = ["Passed", "Failed"].map((boxLabel) => ({

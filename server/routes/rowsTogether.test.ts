@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { isInRow } from "../../src/base/entries/dataKeys.ts";
+import { countAdded } from "../../src/base/entries/rowNames.ts";
 import { type Random, randomFrom } from "../../src/base/testing/randomFrom.ts";
 import { attach } from "../testing/attach.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
@@ -189,3 +190,34 @@ function joined(before: Cells, own: Cells, present: Cells, isShared: boolean): C
 function sorted(cells: Cells): string[] {
   return Array.from(cells, (cell) => cell.join(" = ")).sort();
 }
+
+test("rows that only show what their template proposes stay through colleagues' edits, are found, and go on to other documents", async () => {
+  const { admin, inspector } = examples;
+  const samples = { xtype: "dynamicpanel", key: "samples", toolbar: true };
+  const verdict = { xtype: "textfield", key: "verdict", value: "As it should be" };
+  const pages = [{ xtype: "page", items: [{ ...samples, items: [verdict] }] }];
+  const keyMap = ["lot", "note", "samples.verdict"].map((key) => ({ key, type: "string" }));
+  const template = { name: "Samples", pages, keyMap, published: true };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const copies = { targetId: "2", templateId, createRemote: true, mapAllKeys: true, map: [], rules: [] };
+  await admin.put(`template/${templateId}/merge/templates/2`, { ...copies, action: 4 });
+
+  const data = [{ k: "lot", v: "7" }];
+  const rowNames = { samples: ["#0", "~a#1", "~a#2", "a#3"] };
+  const { formId } = (await admin.post("form/", { templateId, data, rowNames })).json;
+  const path = `form/${formId}`;
+  const taken = (await admin.get(path)).json;
+  const edit = (client: TestClient, id: string, key: string, names = taken.rowNames) =>
+    client.put(path, { ...taken, id, data: [...data, { k: key, v: "x" }], rowNames: names });
+  await edit(inspector, "phone", "note");
+  const fewer = { samples: ["#0", "~a#2", "a#3", "b#1"] };
+  await edit(admin, "office", "lot", fewer);
+  const shown = async () =>
+    (await admin.get(`form/?template=${templateId}&fieldValues=samples.verdict:As it should be`)).json.forms;
+  expect(countAdded((await admin.get(path)).json.rowNames.samples)).toBe(2);
+  expect(await shown()).toHaveLength(1);
+
+  const made = (await admin.post("form/merge/", { formIds: [formId], targetId: "2" })).json.forms[0];
+  const verdicts = made.data.filter(({ k }: { k: string }) => k.startsWith("samples"));
+  expect(verdicts).toEqual([0, 1].map((row) => ({ k: `samples.${row}.verdict`, v: verdict.value })));
+});

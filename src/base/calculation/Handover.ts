@@ -1,5 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
+import { rowsAround } from "../entries/dataKeys";
 import { firstByKey } from "../entries/firstContents";
+import { addedRows, type RowNames } from "../entries/rowNames";
 import { plus } from "../numbers/decimals";
 import { drawingNotes } from "../templates/fieldMedia";
 import { type BegunDocument, pagesOf, templateFilesOf } from "../templates/formerSettings";
@@ -25,6 +27,7 @@ export interface PictureFile {
 interface Content<File> extends BegunDocument {
   readonly data: DataEntry[];
   readonly files: File[];
+  readonly rowNames?: RowNames;
 }
 
 const MEASURED = ".sizes.measurements._";
@@ -61,9 +64,11 @@ export class Handover<File extends PictureFile> {
    * @param isWanted tells the fields whose proposals count also where the new document makes the same
    */
   proposalsIn(document: Content<File>, isWanted: (key: string) => boolean): DataEntry[] {
+    const bare = bareRows(document);
     return this.#proposals.of(document).flatMap(({ place, value, entries }) => {
       const newField = this.#newFieldOf(place);
-      const isProposedAnew = newField && !isWanted(place) && isSameData(proposalOf(newField), value);
+      const isNeeded = isWanted(place) || bare.has(rowsAround(place).at(-1) ?? "");
+      const isProposedAnew = newField && !isNeeded && isSameData(proposalOf(newField), value);
       return isProposedAnew ? [] : entries;
     });
   }
@@ -153,6 +158,15 @@ export class Handover<File extends PictureFile> {
   #newFieldOf(key: string): PageComponent | undefined {
     return this.#newFields.get(removeKeyIndices(this.mapKey(key) ?? ""));
   }
+}
+
+/** The paths of the rows that somebody has added, and that hold nothing: in the new document, they would be missing. */
+function bareRows({ data, files, rowNames = {} }: Content<PictureFile>): ReadonlySet<string> {
+  const bare = new Set(addedRows(rowNames));
+  if (bare.size)
+    for (const key of [...data.map(({ k }) => k), ...files.map((file) => file.key)])
+      for (const row of rowsAround(key)) bare.delete(row);
+  return bare;
 }
 
 function isPicture({ property = "src" }: PictureFile): boolean {

@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
 import { partOf, rowsAround } from "../entries/dataKeys";
+import { addedRows } from "../entries/rowNames";
 import { controlType } from "../templates/controlTypes";
 import { pagesOf } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
@@ -66,7 +67,10 @@ export class Proposals {
     const files = document.files.filter(({ key }) => isNear(key));
     const stored = new DocumentData({ data, files });
     const keys = [...data.map(({ k }) => k), ...files.map(({ key }) => key)];
-    const rows = groupBy(new Set(keys.flatMap(rowsAround)), partOf);
+    const rows = groupBy(
+      new Set([...keys.flatMap(rowsAround), ...addedRows(document.rowNames ?? {})]),
+      partOf,
+    );
     return wanted.flatMap(([key, field]) =>
       placesOf(key, fields, rows)
         .filter((place) => !stored.isCleared(place) && !stored.getRecords(place).length)

@@ -11,7 +11,7 @@ import type { Sources } from "./Sources";
 
 /** A document, and what its template repeats of it elsewhere. */
 interface RowSource {
-  readonly document: Pick<DocumentData, "getRecords" | "countData">;
+  readonly document: Pick<DocumentData, "getRecords" | "countData" | "countAddedRows">;
   readonly repeaters: Pick<Sources, "isTarget" | "sourceOf" | "toSource" | "shownInRowsOf">;
 }
 
@@ -41,10 +41,9 @@ export function countRows(
 ): number {
   const { document, repeaters } = source;
   const isTarget = repeaters.isTarget(dataKey);
-  const repeated = isTarget
-    ? document.countData(repeaters.toSource(dataKey))
-    : countShownRows(source, dataKey);
-  const filled = Math.max(document.countData(dataKey), repeated);
+  const sourceKey = repeaters.toSource(dataKey);
+  const repeated = isTarget ? document.countData(sourceKey) : countShownRows(source, dataKey);
+  const filled = Math.max(document.countData(dataKey), repeated, document.countAddedRows(sourceKey));
   const wanted = Number(rows ?? Number.NaN);
   if (xtype === "dynamicpanel" && isReadOnly && !filled && !wanted) return 0;
   return Math.max(Number.isNaN(wanted) ? 1 : wanted, filled);
@@ -83,7 +82,8 @@ export function readTable(
     else putCells(rows, key, cells, transferKey(dataKey, columnKey));
   }
   const least = Number(wanted ?? 1);
-  rows.length = Math.max(rows.length, Number.isNaN(least) ? 1 : least);
+  const added = document.countAddedRows(repeaters.toSource(dataKey));
+  rows.length = Math.max(rows.length, added, Number.isNaN(least) ? 1 : least);
   return { rows, shared, isRepeated: repeaters.isTarget(dataKey), repeatedColumns };
 }
 

@@ -3,6 +3,7 @@ import type { CalculatedDocument } from "../templates/formulaTimes";
 import { type DataEntry, isCleared } from "./DataEntry";
 import { DataIndex, type Wanted } from "./DataIndex";
 import { bySuffix, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
+import { countAdded, namedPath } from "./rowNames";
 
 /** What a document holds, by data key, and what it tells of its template's earlier states. */
 export interface DocumentContent extends BegunDocument, CalculatedDocument {
@@ -80,6 +81,13 @@ export class DocumentData {
       return false;
     });
     return count;
+  }
+
+  /** How many it has up to the last one that somebody has added, whatever that holds. */
+  countAddedRows(key: string): number {
+    const { rowNames = {} } = this.content;
+    const part = namedPath(rowNames, `${key}.`).slice(0, -1);
+    return Object.hasOwn(rowNames, part) ? countAdded(rowNames[part]) : 0;
   }
 
   /** Whether anything is stored under a key, or under one that begins so when it ends with a dot. */

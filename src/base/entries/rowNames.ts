@@ -15,6 +15,8 @@ export type RowNames = Record<string, string[]>;
 export type PackedRowNames = Record<string, (string | number)[]>;
 
 const PLACE = /^\d+$/;
+/** Stands in the name of a row that somebody has added: it is there, whatever it holds. */
+const ADDED = "~";
 /** In all parts together: whoever sends packed names could speak of any number of rows. */
 const MOST_UNPACKED = 200_000;
 
@@ -112,6 +114,20 @@ export function keyOfPart(names: RowNames, path: string): string {
   return keys.join(".");
 }
 
+/** How many rows of a part are there, whatever they hold: all up to the last one that somebody has added. */
+export function countAdded(names: readonly string[]): number {
+  return names.findLastIndex((name) => name.includes(ADDED)) + 1;
+}
+
+/** The paths of all such rows: "rooms.3.walls.0." */
+export function addedRows(names: RowNames): string[] {
+  return Object.entries(names).flatMap(([part, rows]) => {
+    const count = countAdded(rows);
+    const first = count ? placedPath(names, `${part}.${rows[0]}.`) : undefined;
+    return first ? Array.from({ length: count }, (_, place) => first.replace(/0\.$/, `${place}.`)) : [];
+  });
+}
+
 /**
  * Lets the names of a part's rows follow the rows. Places that none comes to get new names, also those behind the last row:
  * whoever fills one next has not entered the row that was there.
@@ -140,13 +156,20 @@ export function moveRowNames(
 /**
  * Names a row that has come in.
  * @param before how many rows there were
+ * @param isAdded whether somebody wants it; otherwise, it is there only once it holds something
  */
-export function addRowName(names: RowNames, path: string, place: number, before: number): void {
+export function addRowName(
+  names: RowNames,
+  path: string,
+  place: number,
+  before: number,
+  isAdded = false,
+): void {
   const part = namedPath(names, path).slice(0, -1);
   names[part] ??= [];
   const rows = names[part];
   while (rows.length < before) rows.push(nameOfPlace(rows.length));
-  rows.splice(place, 0, newName());
+  rows.splice(place, 0, (isAdded ? ADDED : "") + newName());
 }
 
 /** The same rows with other names, also in the paths of what lies in them. @param nameOf by ids such as "rooms.k3f9a2x" */

@@ -202,10 +202,15 @@ export class Form extends record(
   changeRowNames(change: (names: RowNames) => void): void {
     change(this.rowNames);
     this.touch("rowNames");
+    this.#noteEdit();
   }
 
   countData(key: string): number {
     return this.#content.countData(key);
+  }
+
+  countAddedRows(key: string): number {
+    return this.#content.countAddedRows(key);
   }
 
   anyData(key: string): boolean {

@@ -274,3 +274,20 @@ function number(key: string) {
 function column(key: string) {
   return { xtype: "numbercol", key };
 }
+
+test.each([
+  ["repeated panel", panel],
+  ["table", table],
+])("a row that was added to a %s is there, whatever it holds, and gone when it was removed", (_, rows) => {
+  const { document, find } = openTestForm([{ ...rows, rows: undefined }]);
+  const part = find<DynamicPanel | Table>("rows");
+  const add = () => (part instanceof Table ? part.insertRows(part.rowCount) : part.addChild());
+  const remove = () => (part instanceof Table ? part.deleteRows(0) : part.removeChild(0));
+  document.set({ data: [], dirty: false });
+  const counts = [add, add, remove, remove, remove].map((change) => {
+    change();
+    document.set({ data: [] }); // its number says nothing
+    return document.countAddedRows("rows");
+  });
+  expect([counts, document.dirty]).toEqual([[2, 3, 2, 1, 0], true]);
+});

@@ -17,8 +17,11 @@ export class Rows {
   onInsert(container: Component, index: number): void {
     const before = countRows(container) - 1;
     const isLast = index === before;
+    // Those that a part begins with are only places to enter something, as is the one that is left when all are removed. What else
+    // comes by itself shows values of other rows.
+    const isAdded = before >= Number(container.get("rows") ?? 1) && !this.form.changes.isUnderWay;
     this.#change(container, index, (path, rowPath) => {
-      this.#changeNames(container, (names) => addRowName(names, path, index, before));
+      this.#changeNames(container, (names) => addRowName(names, path, index, before, isAdded));
       // What a new last row has reported of itself already stands at its place.
       if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
