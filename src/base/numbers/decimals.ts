@@ -1,6 +1,9 @@
 const SURE_DIGITS = 15;
 
-/** Adds two numbers as on paper: 0.1 and 0.2 make 0.3. */
+/**
+ * Adds two numbers as on paper: 0.1 and 0.2 make 0.3. Whoever calculates with what people have entered, or compares it, does so
+ * by this file: 10.3 lies within 10 ± 0.3, but `10.3 - 10 <= 0.3` is false.
+ */
 export function plus(one: number, other: number): number {
   return inLastPlaces(one, other, (a, b) => a + b);
 }

@@ -331,7 +331,10 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.flush();
   }
 
-  /** Whether finishing would make nothing more of what was typed. */
+  /**
+   * Whether finishing would make nothing more of what was typed. Until then, the text is kept beside the value: a page that is
+   * loaded anew enters it again.
+   */
   protected get isTaken(): boolean {
     return !(this.typedError || this.#pause.isPending || this.lockOnChange);
   }
