@@ -137,7 +137,7 @@ test("watchers hear of changes until they dismiss them", async () => {
   const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
   const form = (await inspector.post("form/", { templateId, title: "Watched" })).json;
   await admin.put(`form/${form.formId}/watch/`);
-  await inspector.put(`form/${form.formId}`, form);
+  await inspector.put(`form/${form.formId}`, { ...form, data: [{ k: "lot", v: 500 }] });
   const [notice] = (await admin.get("notification/")).json;
   expect(notice).toMatchObject({
     text: "Watched<br>Changed by Minh Tran",
@@ -175,14 +175,14 @@ test("devices hear of what changes after the server's clock was set back", async
   const { lastChange } = (await admin.put(relations, { target: 1 })).json;
   const form = (await inspector.post("form/", { templateId, title: "Timed" })).json;
   await admin.put(`form/${form.formId}/watch/`);
-  const edited = (await inspector.put(`form/${form.formId}`, form)).json;
+  const edited = (await inspector.put(`form/${form.formId}`, { ...form, data: [{ k: "lot", v: 1 }] })).json;
   const [notice] = (await admin.get("notification/")).json;
 
   setClock(new ManualClock(clock.now() - 3_600_000));
   onTestFinished(() => setClock());
   expect((await admin.put(`list/${list.listId}`, list)).json.lastChange > list.lastChange).toBe(true);
   expect((await admin.put(relations, { target: 0 })).json.lastChange > lastChange).toBe(true);
-  await inspector.put(`form/${form.formId}`, edited);
+  await inspector.put(`form/${form.formId}`, { ...edited, data: [{ k: "lot", v: 2 }] });
   expect((await admin.get(`notification/?timestamp=${notice.lastChange}`)).json).toHaveLength(1);
   await admin.delete(`notification/${notice.notificationId}`);
   expect((await admin.get(`notification/?timestamp=${notice.lastChange}`)).json).toHaveLength(2);

@@ -28,7 +28,8 @@ test("one-time editing allows one edit, and ends for all who had it", async () =
 
   const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
   expect(taken.permitted).toHaveLength(2);
-  expect((await inspector.put(`form/${formId}`, taken)).json).toMatchObject({
+  const edited = { ...taken, data: [...taken.data, { k: "remark", v: "Looked at" }] };
+  expect((await inspector.put(`form/${formId}`, edited)).json).toMatchObject({
     editable: false,
     permitted: [],
   });
