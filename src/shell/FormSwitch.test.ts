@@ -14,6 +14,7 @@ import type { Progress } from "../ui/boxes/Progress";
 import { openWindows } from "../ui/screens/openWindows";
 import { UI } from "../ui/UI";
 import { FormSwitch } from "./FormSwitch";
+import { openPlace } from "./openPlace";
 import { ViewportController } from "./ViewportController";
 
 vi.stubGlobal("document", { title: "", hidden: true });
@@ -79,6 +80,9 @@ test("a document that was left open comes back at the page where its user was", 
   expect(panelInputs().activePage).toBeUndefined();
   await inTime(forms.reopen(form));
   expect(panelInputs().activePage).toBe(2);
+  expect(openPlace.load().id).toBe(form.id);
+  await inTime(forms.closeForm());
+  expect(openPlace.load()).toEqual({});
 });
 
 test("a document that takes long to come can be called off, and is read on", async () => {

@@ -1,5 +1,4 @@
 import { reportFailure } from "../base/events/reportFailure";
-import { viewState } from "../base/page/viewState";
 import { pagesOf } from "../base/templates/formerSettings";
 import { html } from "../base/text/html";
 import { withProgress } from "../core/requests/withProgress";
@@ -19,21 +18,19 @@ import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
 import { howToReturn } from "../portal/lists/documentFacts";
 import { UI } from "../ui/UI";
+import { openPlace } from "./openPlace";
 import type { ViewportController } from "./ViewportController";
 
 /** A document that takes longer to come, in milliseconds, can be called off. */
 const PATIENCE = 3000;
-/** Where the device notes the page that is being filled in. */
-const PLACE = "open-page";
-
 /** Puts a document in the place of the portal, and the portal back in its place. */
 export class FormSwitch {
   constructor(readonly viewport: ViewportController) {}
 
   /** Opens a document that was open when the page was closed, as phones do by themselves, where its user was in it. */
   async reopen(form: Form): Promise<void> {
-    const place = viewState.load<{ id?: string; page: number }>(PLACE);
-    await this.openSavedForm(form, { activePage: place?.id === form.id ? place?.page : undefined });
+    const { id, page } = openPlace.load();
+    await this.openSavedForm(form, { activePage: id === form.id ? page : undefined });
   }
 
   /** Opens a document of this device to be filled in. False when that isn't possible. */
@@ -91,6 +88,7 @@ export class FormSwitch {
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
     const { stage } = this.viewport;
+    openPlace.save({});
     await this.viewport.underMask(async () => {
       const merged = formController.form?.shouldRefreshRemoteForms ? formController.form : undefined;
       await formController.reset();
@@ -153,7 +151,7 @@ export class FormSwitch {
       version: options.version,
       onEdit: (activePage) => this.edit(form, activePage),
       onMerge: (result) => this.#openMerged(result),
-      onCardChange: isLocal ? (page) => viewState.save(PLACE, { id: form.id, page }) : undefined,
+      onCardChange: isLocal ? (page) => openPlace.save({ id: form.id, page }) : undefined,
     };
   }
 

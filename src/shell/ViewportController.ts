@@ -14,6 +14,7 @@ import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
 import { startParameter } from "../core/settings/startParameter";
 import { ViewportModel } from "../core/ViewportModel";
+import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import { unstoredLayer } from "../data/documents/unstoredLayer";
 import { FileService } from "../data/files/FileService";
@@ -26,6 +27,7 @@ import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
+import { openPlace } from "./openPlace";
 import { recallOwnWork } from "./recallOwnWork";
 import {
   clearIdbStores,
@@ -84,7 +86,7 @@ export class ViewportController extends ViewController {
       { fireImmediately: !this.hasMissedLogin, signal: this.ended },
     );
     // Who has followed a link wants to see what that names.
-    const leftOpen = startParameter("form") ? undefined : Forms.shown.find((form) => form.editCached);
+    const leftOpen = startParameter("form") ? undefined : this.#leftOpen();
     try {
       if (leftOpen) await this.#withForms((forms) => forms.reopen(leftOpen));
     } finally {
@@ -146,6 +148,11 @@ export class ViewportController extends ViewController {
 
   setBrowserTitle(title?: string): void {
     document.title = title ? `Vexo - ${title}` : "Vexo";
+  }
+
+  #leftOpen(): Form | undefined {
+    const { id } = openPlace.load();
+    return Forms.shown.find((form) => form.id === id) ?? Forms.shown.find((form) => form.editCached);
   }
 
   /** At once: nothing that the former user has begun may go on under the next one's session. */
