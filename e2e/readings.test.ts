@@ -94,14 +94,16 @@ test.each([
       "2.grams": 253.5,
       "3.grams": 254.4,
     });
-  expect(await stored(page, "chart.")).toMatchObject({
-    "2.uppTol": 3,
-    "0.sizes.0.spec": 51,
-    "2.sizes.0.spec": 53,
-    "0.sizes.0.measurements.0._": 0.1,
-    "2.sizes.0.measurements.0._": 0.3,
-    "0.sizes.0.measurements.1._": 0.4,
-  });
+  await expect
+    .poll(() => stored(page, "chart."))
+    .toMatchObject({
+      "2.uppTol": 3,
+      "0.sizes.0.spec": 51,
+      "2.sizes.0.spec": 53,
+      "0.sizes.0.measurements.0._": 0.1,
+      "2.sizes.0.measurements.0._": 0.3,
+      "0.sizes.0.measurements.1._": 0.4,
+    });
 });
 
 /** The numbers that the device has stored for a table. */
