@@ -21,6 +21,7 @@ const keyboard: Hand = async (target) => {
     return;
   }
   await target.locator("xpath=ancestor::*[@role='grid']").focus();
+  await page.keyboard.press("ArrowUp"); // Enter has gone on to the cell below
   const isChosen = target.and(page.locator(".focused, .focused *"));
   while (!(await isChosen.count())) await page.keyboard.press("ArrowRight");
 };
@@ -35,7 +36,7 @@ const types =
   async (control, hand) => {
     const { keyboard: keys } = control.page();
     await hand(control);
-    if (await control.locator("input").count()) await keys.press("Control+A");
+    if (await control.locator("input, textarea").count()) await keys.press("Control+A");
     await keys.type(text);
     if (hand === keyboard) await keys.press("Enter");
   };
@@ -82,6 +83,14 @@ const cases: readonly [string, Choice, Choice, key: string, stored: unknown, col
   ["Rating", slidesTo("End"), slidesTo("Home"), "rating", 100],
 ];
 
+/** Further tables with a column of texts, and what a document holds of the first one. */
+const tables = [
+  ["Free table", "c-0", "free", '[["","Ann",""]]'],
+  ["Quantities", "label", "matrix.0.label", "Ann"],
+  ["Measurements", "mp", "chart.0.mp", "Ann"],
+  ["Chemical tests", "parameter", "tests.0.parameter", "Ann"],
+];
+
 let vexo: Vexo;
 let admin: TestClient;
 let templateId: string;
@@ -94,7 +103,10 @@ beforeAll(async () => {
   const lists = keys.map((key) => ({ key, listId: list.listId, type: "user" as const }));
   const labelled = (place?: string) => fieldsIn(place).filter(({ fieldLabel }) => fieldLabel);
   const box = control("container", { items: labelled("InBox") });
-  const pages = [page("All", [...labelled(), table, field("dynamicpanel", "boxes", { items: [box] })])];
+  const filled = fieldsIn().filter(({ title }) => tables.some(([name]) => name === title));
+  const pages = [
+    page("All", [...labelled(), ...filled, table, field("dynamicpanel", "boxes", { items: [box] })]),
+  ];
   const template = { name: "Every choice", published: true, pages, lists };
   const { json } = await admin.post("template/", { ...template, ...rebuildDataSchema(template) });
   templateId = json.templateId;
@@ -144,6 +156,12 @@ test.each(Object.entries(hands))(
       if (!column) continue;
       await tryIn(cell(row, column), [choice, other]);
       expected[`lines.0.${column}`] = stored;
+    }
+
+    for (const [title, column, key, stored] of tables) {
+      const first = cell(page.getByRole("grid", { name: title, exact: true }), column).first();
+      await tryIn(first, [types("Ann"), types("Bob")]);
+      expected[key] = stored;
     }
 
     await press(page, "Submit");
