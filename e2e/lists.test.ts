@@ -78,6 +78,7 @@ test("items pasted into a list are offered by a document that is created through
 });
 
 test("an item that is being typed outlasts a reload", async () => {
+  page = await signIn(await vexo.newDevice()); // the other one comes back with its open document
   const openSizes = async () => {
     await page.reload();
     await administrate(page, "Manage Lists");
