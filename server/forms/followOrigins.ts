@@ -31,7 +31,6 @@ import { noRelation } from "../templates/noRelation.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
-import type { Succession } from "./Succession.ts";
 import { type Given, givenContent, packGiven } from "./tieToOrigins.ts";
 
 /** How a document was made from others that have changed since it has followed them. */
@@ -164,7 +163,7 @@ function stateOf({ forms, formVersions }: Store, formId: string, upTo?: string):
 export function withLateNews(
   store: Store,
   content: FormContent,
-  succession: Pick<Succession, "replaces">,
+  succession: { replaces(formId: string): boolean },
   given: Given,
 ): FormContent {
   const { replaceFormIds = [], sortDate } = content;

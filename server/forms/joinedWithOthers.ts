@@ -42,7 +42,7 @@ export function joinedWithOthers(access: FormAccess, form: Form, edit: Edit): Jo
   if (json.length + store.forms.lengthOf([formId]) <= MOST_HERE)
     return access.caller.byOwnClock(() => join(access, form, edit));
   const order: JoinOrder = { ...basis, formId, own: json };
-  return { content: own, ...JSON.parse(askThread(access, "join", order, [formId])) };
+  return { content: own, ...JSON.parse(askThread(access, joinLong, order, [formId])) };
 }
 
 /** For threads: what differs from the editor's own content, as JSON. */

@@ -38,7 +38,7 @@ export async function withMetRule(
   const { store } = access;
   try {
     await transactAnew(store, () => {
-      const rule = askThread(access, "meet", question, [question.formId], LONGEST_WORK);
+      const rule = askThread(access, metRule, question, [question.formId], LONGEST_WORK);
       if (rule) work(rule);
     });
   } catch (error) {

@@ -112,7 +112,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
   if (!changed.length || isAtPartner(form) || access.isLockedByTag(form)) return form;
   const readIds = [formId, ...changed.flatMap(({ originIds }) => originIds)];
   const json = isLong(store, formId)
-    ? askThread(access, "follow", formId, readIds)
+    ? askThread(access, changesFromOrigins, formId, readIds)
     : access.caller.byOwnClock(() => changesFromOrigins(access, formId));
   const { followed, news }: ChangesFromOrigins = JSON.parse(json);
   for (const descent of changed) {

@@ -20,7 +20,7 @@ interface Input {
  */
 export function workOut(access: FormAccess, template: Template, input: Input): Results[] {
   try {
-    return askThread(access, "workOut", { ...input, templateId: template.templateId }, [], LONGEST_WORK);
+    return askThread(access, workOutAll, { ...input, templateId: template.templateId }, [], LONGEST_WORK);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const plain = { ...template, calculations: [], conditionalStyles: [] };

@@ -79,7 +79,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const order = { ...options, pluck, formIds: sourceIds, partnerIds };
     const made =
       length > MOST_HERE
-        ? askThread(access, "make", order, sourceIds)
+        ? askThread(access, makeFromOthers, order, sourceIds)
         : access.caller.byOwnClock(() => makeFromOthers(access, order));
     const { createAsParent, given, targetId } = made;
     const note = (index?: number, formId?: string) => {
