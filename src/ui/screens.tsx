@@ -3,6 +3,7 @@ import { openScreen } from "./screens/openWindows";
 import type { AnyController } from "./screens/ViewController";
 
 export { type Directory, hasPackage } from "./screens/directory";
+export { EditController } from "./screens/EditController";
 export { Screen } from "./screens/Screen";
 export { type AnyController, ViewController } from "./screens/ViewController";
 export { type View, view } from "./screens/view";

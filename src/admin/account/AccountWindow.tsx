@@ -8,8 +8,7 @@ import { Button } from "../../ui/buttons/Button";
 import { Field, FormOfFields } from "../../ui/fields/Field";
 import { FieldForm } from "../../ui/fields/FieldForm";
 import { pageSize } from "../../ui/pageSize";
-import { type AnyController, ViewController, view } from "../../ui/screens";
-import { UI } from "../../ui/UI";
+import { type AnyController, EditController, view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import "./account.css";
 
@@ -31,7 +30,7 @@ const features = [
 ] as const;
 
 /** Administrators change the company's name and country; customer service its features, too. */
-class AccountController extends ViewController {
+class AccountController extends EditController {
   readonly form = new FieldForm();
   readonly #profiles = new Collection(ClientProfile, { storage: ClientProfile.storage() });
 
@@ -47,10 +46,6 @@ class AccountController extends ViewController {
   override hasUnsaved(): boolean {
     this.form.flush();
     return Boolean(this.clientProfile?.isChanged);
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   save = async () => {

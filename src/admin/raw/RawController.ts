@@ -7,7 +7,7 @@ import { Request } from "../../core/requests/Request";
 import { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
 import type { RawEndpoint } from "../../data/tenants/RawEndpoint";
-import { type AnyController, ViewController } from "../../ui/screens";
+import { type AnyController, EditController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { amendItems, indented, readJson, unheldNumber } from "./jsonText";
 import { isItemList, RawList } from "./RawList";
@@ -19,7 +19,7 @@ export interface RawInputs {
 }
 
 /** Administrators read and write settings that have no window of their own, as JSON. */
-export class RawController extends ViewController<RawInputs> {
+export class RawController extends EditController<RawInputs> {
   @observableRef accessor endpoint: RawEndpoint | undefined;
   /** Missing as long as nothing is loaded. */
   @observable accessor text: string | undefined;
@@ -52,10 +52,6 @@ export class RawController extends ViewController<RawInputs> {
 
   override hasUnsaved(): boolean {
     return this.isDirtyPayload;
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   @actionBound

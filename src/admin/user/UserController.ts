@@ -13,8 +13,7 @@ import { apiStorage } from "../../data/apiStorage";
 import { ManageUser } from "../../data/users/ManageUser";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { FieldForm } from "../../ui/fields/FieldForm";
-import { type AnyController, ViewController } from "../../ui/screens";
-import { UI } from "../../ui/UI";
+import { type AnyController, EditController } from "../../ui/screens";
 import { UserModel } from "./UserModel";
 
 const keptOnDevice = [
@@ -33,7 +32,7 @@ const keptOnDevice = [
 class OwnUser extends record({}, { update: "all" }, ManageUser) {}
 
 /** Users change their own settings, which count at once. */
-export class UserController extends ViewController {
+export class UserController extends EditController {
   readonly form = new FieldForm();
   /** Missing until they are loaded. */
   @observableRef accessor settings: UserModel | undefined;
@@ -50,10 +49,6 @@ export class UserController extends ViewController {
   override hasUnsaved(): boolean {
     this.form.flush();
     return Boolean(this.settings?.isEdited);
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   save = async () => {

@@ -8,7 +8,7 @@ import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import type { CreateTenant } from "../../data/tenants/CreateTenant";
 import { FieldForm } from "../../ui/fields/FieldForm";
-import { ViewController } from "../../ui/screens";
+import { EditController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { CreateModel, type Step, type WizardSettings } from "./CreateModel";
 import { isOffered } from "./choices";
@@ -21,7 +21,7 @@ export interface WizardInputs extends WizardSettings {
 }
 
 /** Gathers an organization's details, its templates and its first users, in three steps. */
-export class CreateController extends ViewController<WizardInputs> {
+export class CreateController extends EditController<WizardInputs> {
   override readonly model = new CreateModel(this.inputs);
   readonly details = new FieldForm();
   readonly users = usersGrid(this.model);
@@ -37,10 +37,6 @@ export class CreateController extends ViewController<WizardInputs> {
     const { tenant, users } = this.model;
     const isChanged = [tenant, ...users.records].some((record) => record.isChanged);
     return isChanged;
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   next = async () => {

@@ -10,7 +10,7 @@ import type { Template } from "../../data/templates/Template";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { phoneShell } from "../../platform/phoneShell";
 import { FieldForm } from "../../ui/fields/FieldForm";
-import { type AnyController, ViewController } from "../../ui/screens";
+import { type AnyController, EditController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { EmailData, EmailInputs } from "../screens";
 
@@ -31,7 +31,7 @@ export class AttachmentChoice {
 }
 
 /** Composes an e-mail with prints of documents, and hands it to the opener's `send`. */
-export class EmailController extends ViewController<EmailInputs> {
+export class EmailController extends EditController<EmailInputs> {
   readonly fields = new FieldForm();
   readonly email: Email;
   readonly pages = this.inputs.templates.length === 1 ? printablePages(this.inputs.templates[0]) : [];
@@ -52,10 +52,6 @@ export class EmailController extends ViewController<EmailInputs> {
   override hasUnsaved(): boolean {
     this.fields.flush();
     return this.email.isChanged;
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   async pickContact(field: "to" | "cc"): Promise<void> {

@@ -17,7 +17,7 @@ import {
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormSharingPartner } from "../../data/sharing/FormSharingPartner";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { type AnyController, ViewController } from "../../ui/screens";
+import { type AnyController, EditController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
 
@@ -27,7 +27,7 @@ export interface BatchSharingInputs {
 }
 
 /** Hands many documents of one template to partners, each to its own. */
-export class BatchSharingController extends ViewController<BatchSharingInputs> {
+export class BatchSharingController extends EditController<BatchSharingInputs> {
   readonly rows = new Collection(FormSharingPartner);
   @observableRef accessor options: readonly PartnerOption[] = [];
   readonly #forms = new Map(this.inputs.forms.map((form) => [form.formId, form]));
@@ -43,10 +43,6 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
 
   override hasUnsaved(): boolean {
     return this.rows.records.some(({ isChanged }) => isChanged);
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   /** What can't be shared has to be taken out of the list first. */

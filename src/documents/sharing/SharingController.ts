@@ -5,7 +5,7 @@ import { shareToPartner, syncForm, unsharePartner } from "../../data/documents/s
 import { takeOver } from "../../data/documents/takeOver";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { type AnyController, ViewController } from "../../ui/screens";
+import { type AnyController, EditController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { ListedPartner } from "./ListedPartner";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
@@ -18,7 +18,7 @@ export interface SharingInputs {
  * Shares one document: with the one partner that it is exchanged with, or with several, as its template says. Where that
  * allowed several before, those who have the document still see it.
  */
-export class SharingController extends ViewController<SharingInputs> {
+export class SharingController extends EditController<SharingInputs> {
   readonly template = findTemplate(this.inputs.form.templateId);
   readonly isMultiPartner = this.#allowsSeveral || this.inputs.form.partners.length > 0;
   readonly listed = observable.array(partnersOf(this.inputs.form, this.isMultiPartner), { deep: false });
@@ -36,10 +36,6 @@ export class SharingController extends ViewController<SharingInputs> {
 
   override hasUnsaved(): boolean {
     return this.listed.some(({ change }) => change);
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   get #allowsSeveral(): boolean {

@@ -15,8 +15,7 @@ import { ComboBox } from "../../ui/fields/ComboBox";
 import "../../ui/fields/views";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { type Property, PropertyGrid } from "../../ui/properties/PropertyGrid";
-import { ViewController } from "../../ui/screens";
-import { UI } from "../../ui/UI";
+import { EditController } from "../../ui/screens";
 import "../controls/pages/Page";
 import { FormController } from "../runtime/FormController";
 import { FormPages } from "../runtime/FormPages";
@@ -36,7 +35,7 @@ const noRestriction = { keys: [], isBlacklist: true };
  * Base of windows in which values for some of a template's fields are entered. The editors are fields of a form page:
  * a form controller of the window's own gives them their lists, and writes into a document that is kept nowhere.
  */
-export abstract class DataValuesViewController<Taken, Result> extends ViewController<Taken, Result> {
+export abstract class DataValuesViewController<Taken, Result> extends EditController<Taken, Result> {
   /** There once the lists are loaded. */
   @observableRef accessor values: PropertyGrid | undefined;
   /** In the order of the fields. */
@@ -49,10 +48,6 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
   override hasUnsaved(): boolean {
     this.values?.grid.editing.complete();
     return this.#entered !== this.#before;
-  }
-
-  override async mayClose(): Promise<boolean> {
-    return !this.hasUnsaved() || UI.confirmDiscard();
   }
 
   /** Builds the grid, under the mask. Fields whose component isn't accessible get no row. */
