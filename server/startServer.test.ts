@@ -58,7 +58,7 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("data of the last format are completed: users own the address of their password or their name, points have names, copies are listed, lists have their users apart", async () => {
+test("data of the last format are completed: users own the address that they sign in with, points have names, copies are listed, lists have their users apart", async () => {
   const { stop, dataFolder } = await startTestServer();
   await stop();
   const emails = ["inspector@vexo.example", "designer@vexo.example", "buyer@vexo.example"];
@@ -88,7 +88,6 @@ test("data of the last format are completed: users own the address of their pass
     const former = keyMap.filter(({ key }) => key !== "m.mp-display");
     store.templates.change(store.templates.get(templateId)!, { keyMap: former });
     for (const user of find(store)) store.users.change(user, { ownAddress: undefined });
-    store.passwords.change(store.passwords.get(userId)!, { address: "other@vexo.example" });
     store.forms.put({ ...documentOf([]), ...written });
     store.forms.put(joined);
     store.lists.change(store.lists.get(listId)!, { items: [own, person] });
@@ -99,11 +98,7 @@ test("data of the last format are completed: users own the address of their pass
   database.close();
 
   const again = await openStore(dataFolder);
-  expect(find(again).map(({ ownAddress }) => ownAddress)).toEqual([
-    "other@vexo.example",
-    emails[1],
-    undefined,
-  ]);
+  expect(find(again).map(({ ownAddress }) => ownAddress)).toEqual([emails[0], emails[1], undefined]);
   expect(again.templates.get(templateId)?.keyMap).toEqual(JSON.parse(JSON.stringify(keyMap)));
   const { arrivals, lastWrite } = again.forms.get("f")!;
   expect([arrivals, lastWrite]).toEqual([[{ ...last, isOrigin: true, isWhole: true }, first], undefined]);

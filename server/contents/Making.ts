@@ -22,6 +22,9 @@ const MOST_ROUTES = 10_000;
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
 export type KeyMapper = (key: string) => string | undefined;
 
+/** What a relation takes where. */
+export type FieldMap = Pick<MergeRelation, "map" | "mapAllKeys">;
+
 /** Where the values of one field go to. */
 interface Route {
   /** Path of the row that they have to lie in. */
@@ -96,7 +99,7 @@ function holdsText({ keyMap, pages = [] }: Template, key: string): boolean {
 }
 
 export function keyMapper(
-  relation: MergeRelation,
+  relation: FieldMap,
   target: Template,
   { pluck = "", takesPlace }: Place = {},
 ): KeyMapper {
@@ -136,11 +139,7 @@ export function keyMapper(
  * over the field of the same key, and what is stored beside a value goes with it.
  * @param filledIn the fields that take only what is mapped to them
  */
-function fieldMapper(
-  { map, mapAllKeys }: MergeRelation,
-  { keyMap }: Template,
-  filledIn: ReadonlySet<string>,
-) {
+function fieldMapper({ map, mapAllKeys }: FieldMap, { keyMap }: Template, filledIn: ReadonlySet<string>) {
   const known = new Set(keyMap.map(({ key }) => key));
   for (const { key } of totalsOf(keyMap)) known.delete(key); // they follow from the rows
   const there = map.filter(({ targetKey }) => known.has(targetKey));

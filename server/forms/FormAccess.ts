@@ -92,10 +92,6 @@ export class FormAccess {
     return this.#userMay("create", { tenantId, grants: [], content: { templateId, divs: [] } }, () => true);
   }
 
-  mustCreate(form: Form): void {
-    if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
-  }
-
   /** A copy may finish what it was allowed to begin: also with the right to create only. */
   mayWriteAgain(form: Form, { takenAt, isOrigin }: Arrival): boolean {
     const taken = { lockedBy: this.caller.userId, takenAt };
@@ -243,12 +239,12 @@ export class FormAccess {
     return [anyOf([forms.has("divider", divs), allOf([forms.has("divider", [""]), inherits])])];
   }
 
-  /** A partner's tag binds that partner alone: the owner couldn't remove it. */
   #mustLackTags([tagId]: string[]): void {
     if (tagId)
       throw new Refusal(423, `This document is locked by the tag "${this.store.tags.get(tagId)?.name}".`);
   }
 
+  /** A partner's tag binds that partner alone: the owner couldn't remove it. */
   #lockingTags({ tenantId, content }: Form): string[] {
     return content.tags.filter((tagId) => {
       const tag = this.store.tags.get(tagId);

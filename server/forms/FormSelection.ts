@@ -15,9 +15,9 @@ export class FormSelection {
     return this.forms.newest(this.tenantId, this.where);
   }
 
-  /** The ids of some of them or all, and how many there are. */
-  page(limit = -1, skip = 0): Promise<FoundForms> {
-    return this.forms.find(this.tenantId, this.where, limit, skip);
+  /** The ids of the first of them or of all, and how many there are. */
+  page(limit = -1): Promise<FoundForms> {
+    return this.forms.find(this.tenantId, this.where, limit);
   }
 
   async count(): Promise<number> {

@@ -44,8 +44,7 @@ export class FormViews {
   whole(form: Form, version?: FormContent) {
     const content = this.access.forDevice(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
-    // Earlier pages clear what they find hidden, unless the design is newer than this.
-    return { ...this.#describe(form, content), files, clearedBy: "0" };
+    return { ...this.#describe(form, content), files };
   }
 
   /** The answer to who has sent a document: what they may no longer see of it, or never could, isn't in it. */

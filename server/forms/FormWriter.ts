@@ -109,7 +109,8 @@ export class FormWriter {
       ...beside,
       arrivals: withArrival(beside.arrivals, arrival, lastChange),
     };
-    this.access.mustCreate(form);
+    if (!this.access.may("create", form))
+      throw new Refusal(403, "You have no right to create this document.");
     this.#tellAll(form, "Created");
     return this.#store(form);
   }

@@ -9,7 +9,7 @@ import type { Form } from "../records/Form.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
 import { judgedContent } from "../store/judgedContent.ts";
 import { isSame } from "../store/meetsConditions.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { templateState } from "./viewTemplate.ts";

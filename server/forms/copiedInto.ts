@@ -5,7 +5,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import { companiesOf } from "../store/FormTable.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, sightsAt } from "./Sight.ts";
 

@@ -18,7 +18,6 @@ import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
 import { without } from "../contents/without.ts";
-import { withDefaults } from "../http/withDefaults.ts";
 import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
@@ -27,7 +26,7 @@ import { companiesOf } from "../store/FormTable.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation, relationOf } from "../templates/relationOf.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
@@ -237,13 +236,9 @@ function isOpenTo(store: Store, tenantId: string, form: Form): boolean {
 }
 
 /** What of a relation goes on when a document has been made; nothing when it is switched off. */
-function lastingRelation(
-  { mergeTemplates, mergeSettings }: Template,
-  targetId: string | undefined,
-): MergeRelation | undefined {
-  const stored = targetId ? mergeTemplates.find((each) => each.targetId === targetId) : mergeSettings;
-  if (!stored?.action) return undefined;
-  const relation = { ...withDefaults(stored, noRelation), action: stored.action };
+function lastingRelation(template: Template, targetId: string | undefined): MergeRelation | undefined {
+  const relation = relationOf(template, targetId);
+  if (!relation?.action) return undefined;
   if (relation.updateAllKeys) return relation;
   const map = relation.map.filter(({ update }) => update);
   return map.length ? { ...relation, map, mapAllKeys: false } : undefined;

@@ -54,8 +54,8 @@ export function* historyOf(
   }
   if (!before) return;
   const { lastingKey } = before;
-  const data = Array.from(before.values, ([k, v]) => ({ k, v, ...placeOf(k, lastingKey) }));
-  const files = before.files.map((file) => ({ ...file, ...placeOf(file.key, lastingKey) }));
+  const data = Array.from(before.values, ([k, v]) => ({ k, v, ...placeOf(k, lastingKey(k)) }));
+  const files = before.files.map((file) => ({ ...file, ...placeOf(file.key, lastingKey(file.key)) }));
   yield { ...head, latest: true, tags: {}, data, files };
 }
 
@@ -89,7 +89,7 @@ function changedEntries(before: ShownVersion, after: ShownVersion): Change["data
   });
   const changed = [...new Map([...now, ...old])]
     .filter(([lasting]) => !isSameData(old.get(lasting)?.v, now.get(lasting)?.v))
-    .map(([lasting, { k }]) => ({ k, v: old.get(lasting)?.v ?? null, ...placeOf(k, () => lasting) }));
+    .map(([lasting, { k }]) => ({ k, v: old.get(lasting)?.v ?? null, ...placeOf(k, lasting) }));
   // A row that was entered again alike looks as before.
   const looksAlike =
     old.size === now.size && changed.every(({ k }) => isSameData(before.values.get(k), after.values.get(k)));
@@ -104,11 +104,11 @@ function changedFiles(before: ShownVersion, after: ShownVersion): Change["files"
     .filter(([place]) => old.get(place)?.fileId !== now.get(place)?.fileId)
     .map(([place, { key, property }]) => ({
       ...{ key, property, fileId: old.get(place)?.fileId ?? "" },
-      ...placeOf(key, () => place.slice(place.indexOf(" ") + 1)),
+      ...placeOf(key, place.slice(place.indexOf(" ") + 1)),
     }));
 }
 
-function placeOf(key: string, lastingKey: ShownVersion["lastingKey"]): Lasting {
-  const lasting = lastingKey(key).replace(/\.#(?=\d+\.)/g, "."); // a row that is called after its place
+function placeOf(key: string, lastingKey: string): Lasting {
+  const lasting = lastingKey.replace(/\.#(?=\d+\.)/g, "."); // a row that is called after its place
   return lasting === key ? {} : { lasting };
 }

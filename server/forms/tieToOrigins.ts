@@ -1,5 +1,6 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { clock } from "../../src/base/dates/clock.ts";
+import type { FieldMap } from "../contents/Making.ts";
 import type { KnownPlaces } from "../contents/mergeForms.ts";
 import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
@@ -7,7 +8,6 @@ import type { FormContent } from "../records/FormContent.ts";
 import type { MergeRule } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FieldMap } from "./successorKeys.ts";
 
 /** What the server has last put into a document, unpacked. */
 export interface Given extends FormContent, KnownPlaces {

@@ -2,8 +2,8 @@
  * What the page may load and run. Further hosts are named, separated by blanks, in CONTENT_HOSTS (the file storage),
  * MAP_HOSTS and REPORT_HOSTS. Only the map service may run code in the page.
  */
-export function contentSecurityPolicy(env = process.env): string {
-  const { CONTENT_HOSTS: files = "", MAP_HOSTS: maps = "", REPORT_HOSTS: reports = "" } = env;
+export function contentSecurityPolicy(): string {
+  const { CONTENT_HOSTS: files = "", MAP_HOSTS: maps = "", REPORT_HOSTS: reports = "" } = process.env;
   const sources = {
     "default-src": "'self'",
     "script-src": `'self' ${maps}`,

@@ -23,21 +23,14 @@ const LONGEST_STILL = 30_000;
  */
 export function limitRequests(app: FastifyInstance): void {
   const turns = new FairTurns(Number.POSITIVE_INFINITY, MOST_OF_EACH);
-  const beginTurn = (reply: FastifyReply, userId: string) =>
-    new Promise<void>((begin) => {
-      const untilTaken = () => {
-        reply.raw.setMaxListeners(20); // to send a file takes the usual ten
-        begin();
-        return Promise.race([finished(reply.raw).catch(() => undefined), untilStill(reply)]);
-      };
-      void turns.take(untilTaken, userId);
-    });
-
   app.addHook("onRoute", (route) => {
     if (route.config?.open || route.config?.late || "websocket" in route) return;
     const { handler } = route;
     route.handler = async function (request, reply) {
-      if (!isUpload(request)) await beginTurn(reply, request.caller.userId);
+      if (!isUpload(request)) {
+        const endTurn = await turns.begin(request.caller.userId);
+        void untilTaken(reply).then(endTurn);
+      }
       return handler.call(this, request, reply);
     };
   });
@@ -46,6 +39,11 @@ export function limitRequests(app: FastifyInstance): void {
 /** Its handler reads it bit by bit, however slow the line is. */
 function isUpload({ raw }: FastifyRequest): boolean {
   return !raw.complete;
+}
+
+function untilTaken(reply: FastifyReply): Promise<void> {
+  reply.raw.setMaxListeners(20); // to send a file takes the usual ten
+  return Promise.race([finished(reply.raw).catch(() => undefined), untilStill(reply)]);
 }
 
 /** Resolves when the line doesn't take what waits for it, and sees to it that this doesn't go on for long. */

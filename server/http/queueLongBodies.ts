@@ -24,19 +24,10 @@ const LONG = MEGABYTE / 10;
  */
 export function queueLongBodies(app: FastifyInstance, folder: string): void {
   const turns = new FairTurns(3, 1);
-  const beginTurn = (request: FastifyRequest) =>
-    new Promise<void>((begin) => {
-      const untilAnswer = () =>
-        new Promise<void>((end) => {
-          request.endTurn = end;
-          begin();
-        });
-      void turns.take(untilAnswer, request.caller?.userId ?? request.ip);
-    });
   const wait: preParsingAsyncHookHandler = async (request, _reply, body) => {
     if (!isLong(request)) return body;
     const kept = await keep(upTo(request.routeOptions.bodyLimit, body), folder);
-    await beginTurn(request);
+    request.endTurn = await turns.begin(request.caller?.userId ?? request.ip);
     return kept;
   };
 
@@ -45,7 +36,10 @@ export function queueLongBodies(app: FastifyInstance, folder: string): void {
     // After the hooks that refuse a body for its length.
     route.preParsing = [route.preParsing ?? [], wait].flat();
   });
-  app.addHook("onSend", async ({ endTurn }) => endTurn?.());
+  app.addHook("onSend", async (request) => {
+    request.endTurn?.();
+    request.endTurn = undefined; // an answer that fails is followed by another
+  });
 }
 
 function isLong({ headers }: FastifyRequest): boolean {

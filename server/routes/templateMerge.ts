@@ -11,7 +11,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
 import { timeOfChange } from "../templates/timeOfChange.ts";
 

@@ -9,7 +9,7 @@ import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { dataEntries } from "./dataEntries.ts";
 import type { Catalog } from "./seedCatalog.ts";

@@ -5,7 +5,7 @@ import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { dataEntries } from "./dataEntries.ts";
 import type { Companies } from "./seedCompanies.ts";

@@ -2,7 +2,7 @@ import { Const } from "../../src/base/reference/Const.ts";
 import type { SyncSetting, Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { noRelation } from "../templates/noRelation.ts";
+import { noRelation } from "../templates/relationOf.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import type { Companies } from "./seedCompanies.ts";
 import { seedInspectionViews } from "./seedDataViews.ts";

@@ -9,18 +9,16 @@ export function numberMarksOf({ decimalSeparator, thousandSeparator }: User): Nu
 
 /** What a new user begins with: of the two ways that the settings offer, the one of the browser's first language. */
 export function usualMarks(acceptLanguage = ""): Pick<User, "decimalSeparator" | "thousandSeparator"> {
-  const isComma = decimalOf(acceptLanguage.split(/[,;]/)[0].trim()) === ",";
-  return isComma
+  return writesComma(acceptLanguage.split(/[,;]/)[0].trim())
     ? { decimalSeparator: ",", thousandSeparator: "." }
     : { decimalSeparator: ".", thousandSeparator: "," };
 }
 
-function decimalOf(language: string): string | undefined {
+function writesComma(language: string): boolean {
   try {
-    const parts = new Intl.NumberFormat(language || "en").formatToParts(0.5);
-    return parts.find(({ type }) => type === "decimal")?.value;
+    return (0.5).toLocaleString(language || "en").includes(",");
   } catch {
-    return undefined; // "*", or no language at all
+    return false; // "*", or no language at all
   }
 }
 

@@ -131,15 +131,6 @@ export class Collection<T extends Item> extends Items<T> {
     }
   }
 
-  /** Takes a member that nothing uses any more out of every item. */
-  forget(member: string): void {
-    const path = `$.${member}`;
-    this.database.write(
-      sql`UPDATE ${this.rows} SET item = json_remove(item, ${path}) WHERE json_extract(item, ${path}) IS NOT NULL`,
-    );
-    this.#cache = undefined;
-  }
-
   /** Long items were once stored in one piece. One by one: all at once could take more memory than there is. */
   splitLong(): void {
     for (const id of this.database.read<string>(

@@ -23,21 +23,29 @@ export class FairTurns {
    * @param whose turn it takes: that of the user whose request has led here, unless told otherwise
    */
   async take<T>(work: () => Promise<T>, whose = presentCause()?.userId ?? ""): Promise<T> {
+    const end = await this.begin(whose);
+    try {
+      return await work();
+    } finally {
+      end();
+    }
+  }
+
+  /** Resolves when it is somebody's turn, with what is to be called once when that has ended. */
+  async begin(whose: string): Promise<() => void> {
     await new Promise<void>((start) => {
       const others = this.#waiting.get(whose);
       if (others) others.push(start);
       else this.#waiting.set(whose, [start]);
       this.#startNext();
     });
-    try {
-      return await work();
-    } finally {
+    return () => {
       const others = this.#runningFor(whose) - 1;
       if (others) this.#running.set(whose, others);
       else this.#running.delete(whose);
       this.#free += 1;
       this.#startNext();
-    }
+    };
   }
 
   /** Resolves when all who wait now have had their turns. */

@@ -7,10 +7,11 @@ import { tagsOn } from "./tagsOn.ts";
 
 /** Tells which documents meet the conditions of roles, where a query depends on that. */
 export class FilteredRows {
-  constructor(
-    readonly database: Database,
-    readonly memory = new FormMemory<boolean>(database),
-  ) {}
+  readonly #memory: FormMemory<boolean>;
+
+  constructor(readonly database: Database) {
+    this.#memory = new FormMemory(database);
+  }
 
   /** The query with lists of rows in the place of its open values. */
   settle({ text, values }: Pick<Sql, "text" | "values">, readings: Readings): Sql {
@@ -25,7 +26,7 @@ export class FilteredRows {
     const name = JSON.stringify(conditions);
     const { restrictor, readerId, today, secretKeys } = conditions;
     const tags = new Map(conditions.tags.map((tag) => [tag.tagId, tag]));
-    const isMet = this.memory.recall(name, rows, (form) =>
+    const isMet = this.#memory.recall(name, rows, (form) =>
       meetsConditions(judgedContent(readings, form), restrictor, {
         today,
         tags: tagsOn({ ...readings, tags }, form, readerId),

@@ -141,7 +141,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   /** The newest of them by their ids, worked out beside the server. */
-  async find(tenantId: string, where: readonly Sql[], limit: number, skip: number): Promise<FoundForms> {
+  async find(tenantId: string, where: readonly Sql[], limit: number): Promise<FoundForms> {
     const found = this.found("company", tenantId, { where });
     // Most lists come straight from the index: to go through it twice takes a tenth of collecting and sorting all hits.
     const how = isSlow(found) || isOpen(found) ? sql`MATERIALIZED` : sql`NOT MATERIALIZED`;
@@ -149,9 +149,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return this.#askAside(
       sql`WITH hits AS ${how} (SELECT seq, sort ${found})
           SELECT json_object(
-            'total', iif(${skip} = 0 AND count(*) < ${limit}, count(*), (SELECT count(*) FROM hits)),
+            'total', iif(count(*) < ${limit}, count(*), (SELECT count(*) FROM hits)),
             'ids', json_group_array(id))
-          FROM (SELECT seq FROM hits ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
+          FROM (SELECT seq FROM hits ORDER BY sort DESC, seq DESC LIMIT ${limit}) AS page
           CROSS JOIN forms USING (seq)`,
     );
   }

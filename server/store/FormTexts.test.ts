@@ -18,7 +18,7 @@ const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
 async function found({ forms }: Store): Promise<string> {
   const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
   const hits = await Promise.all(
-    searches.map((each) => forms.find("c", [forms.texts.holds(`*${each}*`)], 5, 0)),
+    searches.map((each) => forms.find("c", [forms.texts.holds(`*${each}*`)], 5)),
   );
   return hits.map(({ total }) => total).join("");
 }
@@ -55,7 +55,7 @@ test("documents that are to be indexed anew get their turn, also when that is as
   inFile((database) => database.exec("DELETE FROM formTexts"));
   await store.transaction(() => forms.put(documentOf(words)));
   await store.transaction(() => forms.texts.renew("t"));
-  await expect.poll(() => forms.find("c", [forms.texts.holds("gr*n")], 5, 0)).toMatchObject({ total: 1 });
+  await expect.poll(() => forms.find("c", [forms.texts.holds("gr*n")], 5)).toMatchObject({ total: 1 });
   await store.close();
 });
 
@@ -110,7 +110,7 @@ test("a text that an earlier version has indexed with its special letters is fou
   store = await openStore(folder);
   const { forms } = store;
   await expect
-    .poll(() => forms.find("c", [forms.texts.holds("*HAUPTSTRASSE*")], 5, 0))
+    .poll(() => forms.find("c", [forms.texts.holds("*HAUPTSTRASSE*")], 5))
     .toMatchObject({ total: 1 });
   await store.close();
 });

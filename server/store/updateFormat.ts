@@ -30,24 +30,14 @@ export async function updateFormat(store: Store, database: Database): Promise<vo
     store.forms.texts.renew();
   });
   for (const part of Object.values(store))
-    if (part instanceof Collection)
-      await store.transaction(() => {
-        // Items once kept the key of the request that had created them.
-        part.forget("creationKey");
-        part.splitLong();
-      });
+    if (part instanceof Collection) await store.transaction(() => part.splitLong());
   database.format = FORMAT;
 }
 
-/** Passwords once had the address at which they had been set, and earlier ones none. */
+/** Whoever had signed in, or set a password, had once read a mail at the address that is their name. */
 function noteOwnAddresses({ users, passwords }: Store): void {
-  for (const user of users.all()) {
-    const password = passwords.get(user.userId);
-    const name = password || user.lastLogin ? user.userName : undefined;
-    const ownAddress = (password?.address as string | undefined) ?? user.ownAddress ?? name;
-    if (ownAddress !== user.ownAddress) users.change(user, { ownAddress });
-  }
-  passwords.forget("address");
+  for (const user of users.where(({ ownAddress }) => ownAddress === undefined))
+    if (user.lastLogin || passwords.get(user.userId)) users.change(user, { ownAddress: user.userName });
 }
 
 /** The schemas of measurement tables once had no place for the names of points that are chosen from a list. */
