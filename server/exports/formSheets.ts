@@ -10,6 +10,8 @@ import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, headOf, isFileField } from "./fieldsOf.ts";
 import type { Sheet } from "./workbook.ts";
 
+/** Heads the column that tells which document a line came from. */
+export const FORM_ID_HEAD = "Document Id";
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
 const ROW_PATH = /^.*\.\d+\./;
 
@@ -107,7 +109,7 @@ function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<
   const part = removeKeyIndices(lines[0].rowPath);
   const isPart = part !== "";
   const own = fields.find(([key]) => key.startsWith(part));
-  const heads = ["Document Id", "Document", ...(isPart ? ["Row"] : [])];
+  const heads = [FORM_ID_HEAD, "Document", ...(isPart ? ["Row"] : [])];
   return {
     name: isPart && own ? headOf(own[1], true) : templateName,
     columns: [

@@ -19,6 +19,7 @@ test.each([
   "31/12/2026",
   "12/31/2026 2:30 PM",
   "31 Dec 2026",
+  "31-Dec-26",
 ])("%s is a clear date", (text) => {
   expect(read(text)).toBe("2026-12-31");
 });

@@ -4,7 +4,7 @@ import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { Refusal } from "../base/Refusal.ts";
 
 /** Dates that mean the same day to everybody, besides the usual one. */
-const clearFormats = ["c", "j.n.Y", "j.n.y", "Y/n/j"];
+const clearFormats = ["c", "j.n.Y", "j.n.y", "Y/n/j", "j-M-y", "j-M-Y"];
 const inFigures = /^\d\d?[/-]\d\d?[/-]\d+$/;
 /** Databases write a day as its midnight, wherever that was. */
 const midnight = /[T ]00:00(?::00(?:\.0+)?)?(?:Z|[+-]\d\d:?\d\d)?$/;

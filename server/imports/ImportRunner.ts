@@ -134,8 +134,9 @@ export class ImportRunner {
   }
 
   /**
-   * The numbers of the lines whose documents are there already. Of several that say the same, as many are as there are such
-   * documents. If the user wants to be asked about them, that ends the job.
+   * The numbers of the lines whose documents are there already: those that were made of such a line, and those that an
+   * exported file names. Of several that say the same, as many are as there are such documents. If the user wants to be asked
+   * about them, that ends the job.
    */
   async #findKnown(
     sessionId: string,
@@ -148,10 +149,11 @@ export class ImportRunner {
     if (repeated === "import") return known;
     const left = new Map<string, number>();
     let lines = 0;
-    const find = (id: string, line: number) => {
+    const find = (id: string, formId: string, line: number) => {
       const count = left.get(id) ?? forms.count("creator", id);
       left.set(id, count - 1);
-      if (count > 0) known.add(line);
+      const origin = forms.get(formId);
+      if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
       lines += 1;
     };
     for (const [index, portion] of portions.entries()) {
@@ -159,7 +161,7 @@ export class ImportRunner {
       const findIn = (portionLines: unknown[][]) =>
         portionLines.forEach((cells, at) => {
           const id = reader.idIn(cells);
-          if (id !== undefined) find(id, 2 + index * LINES_AT_ONCE + at);
+          if (id !== undefined) find(id, reader.formIdIn(cells), 2 + index * LINES_AT_ONCE + at);
         });
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();

@@ -9,6 +9,7 @@ import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { TableMarks } from "../../src/base/numbers/TableMarks.ts";
 import { Choices } from "../../src/base/templates/Choices.ts";
 import { takesSeveral } from "../../src/base/templates/controlTypes.ts";
+import { labelOf } from "../../src/base/templates/fieldName.ts";
 import { fieldsIn } from "../../src/base/templates/fieldValues.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
@@ -19,6 +20,7 @@ import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
+import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
@@ -26,6 +28,7 @@ import { Refusal } from "../base/Refusal.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { asOneField, isFileField } from "../exports/fieldsOf.ts";
+import { FORM_ID_HEAD } from "../exports/formSheets.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
@@ -45,20 +48,28 @@ const daysZero = ["1899-12-30", "1904-01-01"];
 /** What a workbook holds where a formula has no result. */
 const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
 
-/** The fields that a column can fill: those that lie in no repeated part, and that no formula works out. */
+/**
+ * The fields that a column can fill: those that lie in no repeated part, and that no formula works out. They are labelled as
+ * on the page.
+ */
 export function importedFields(template: Template): KeyMapRow[] {
   const isDerived = derivedKeys(template);
+  const components = componentsByKey(template.pages);
   return fieldsIn(template.keyMap)
     .filter((field) => !isFileField(field) && !isDerived(field.key))
     .map(asOneField)
-    .filter(({ key }) => !key.includes("."));
+    .filter(({ key }) => !key.includes("."))
+    .map((field) => {
+      const component = components.get(field.key);
+      return { ...field, label: (component && labelOf(component)) || field.label };
+    });
 }
 
-/** What a header calls each field: by its name, or by its key or label where another one has that name. */
+/** What a header calls each field: by its name, or else its label, or by its key where another one is called so. */
 export function headsOf(fields: readonly KeyMapRow[]): string[] {
   const fieldOf = fieldsByHead(fields);
   return fields.flatMap((field) => {
-    const heads = [field.name, field.key, field.label];
+    const heads = [field.name, field.label, field.key];
     return heads.find((head) => head && fieldOf(head) === field) ?? [];
   });
 }
@@ -96,6 +107,7 @@ export class LineReader {
   readonly #today: Date;
   readonly unknownHeads: string[];
   readonly #ownKeys: ReadonlySet<string>;
+  readonly #idColumn: number;
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
 
@@ -125,7 +137,8 @@ export class LineReader {
     // Two values for one field would leave a choice to whoever opens the document.
     const found = named.map((field, index) => (named.indexOf(field) === index ? field : undefined));
     this.#columns = this.#columnsOf(found);
-    this.unknownHeads = heads.filter((head, index) => head && !found[index]);
+    this.#idColumn = heads.indexOf(FORM_ID_HEAD);
+    this.unknownHeads = heads.filter((head, index) => head && !found[index] && index !== this.#idColumn);
     if (!found.some(Boolean))
       throw new Refusal(
         400,
@@ -198,6 +211,11 @@ export class LineReader {
     }
   }
 
+  /** The document that a line of an exported file came from. */
+  formIdIn(cells: readonly unknown[]): string {
+    return String(cells[this.#idColumn] ?? "");
+  }
+
   /** Tells the documents that were made of such a line, whatever its list has noted beside an item since. */
   idOf(data: readonly DataEntry[]): string {
     const own = data.filter(({ k }) => this.#ownKeys.has(removeKeyIndices(k)));
@@ -223,7 +241,8 @@ export class LineReader {
       const entries = this.#entriesOf(column, cell, text, filterFor?.(column.field.key));
       const refusal = entries && this.#refusalOf(column, entries[0].v, text);
       if (entries && !refusal) return entries;
-      const misfit = `"${text.slice(0, 60)}" doesn't fit "${column.field.name ?? column.field.key}"`;
+      const { name, label, key } = column.field;
+      const misfit = `"${text.slice(0, 60)}" doesn't fit "${name || label || key}"`;
       throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
     // A radio group and its button can both have a column.

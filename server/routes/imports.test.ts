@@ -315,7 +315,7 @@ test("the starter file can be filled in and uploaded, whatever the fields' names
   const numbers = Object.entries({ v: "Mass", w: "Mass", "lot-size": "Lot", x: undefined, y: "X" });
   const fields = numbers.map(([key, keyName]) => ({
     ...{ xtype: "numberfield", key, keyName },
-    label: `Number ${key}`,
+    fieldLabel: `Number ${key}`,
   }));
   const areas = ["a1", "a2"].map((key) => ({ xtype: "vexo-tagfield", key, keyName: key, itemId: key }));
   const lists = areas.map(({ itemId }): ListBinding => ({ key: itemId, listId, type: "user" }));
@@ -323,7 +323,7 @@ test("the starter file can be filled in and uploaded, whatever the fields' names
   const { url } = (await examples.admin.get(`import/${id}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
-  expect(header).toEqual(["order", "Mass", "w", "Lot", "Number x", "X", "a1", "a2"]);
+  expect(header).toEqual(["order", "Mass", "Number w", "Lot", "Number x", "X", "a1", "a2"]);
   const line = ["IM-1005", 5, 7, 9, 11, 13, "Seams, open", "size, Colour"];
   const filled = await writeExcelFile([header.map(String), line]).toBuffer();
   expect(await imported(filled, id)).toEqual(["1 document created."]);
@@ -384,7 +384,7 @@ test("a workbook's times keep their minute, and its errors are named; its days c
   change("xl/worksheets/sheet1.xml", /(<c r="D3"[^<>]*) t="s"([^<>]*>)<v>\d+/, '$1 t="e"$2<v>#DIV/0!');
   expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
     "1 document created.",
-    'Line 3 was left out: "#DIV/0!" doesn\'t fit "mass".',
+    'Line 3 was left out: "#DIV/0!" doesn\'t fit "Mass, kg".',
     'Line 4 was left out: "08:30" doesn\'t fit "day".',
   ]);
   expect((await examples.admin.get("form/?search=IM-1012")).json.forms[0].title).toBe("IM-1012");
@@ -496,7 +496,10 @@ test("lines whose documents are there already come again only for whoever says s
   expect(await imported(corrected, id, "?repeated=import")).toEqual(["4 documents created."]);
 
   const { forms } = (await admin.get("form/?search=AG-2")).json;
+  const exported = `Document Id;order;lot\n${forms[0].formId};AG-2;3`;
+  expect((await endOf(exported, id, "?repeated=ask")).question).toEqual({ known: 1, lines: 1 });
   for (const { formId } of forms) await admin.delete(`form/${formId}`);
+  expect(await imported(exported, id)).toEqual(["1 document created."]);
   expect((await endOf(corrected, id, "?repeated=ask")).question).toEqual({ known: 3, lines: 4 });
 });
 

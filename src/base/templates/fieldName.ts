@@ -62,6 +62,7 @@ export function titleOf(component: PageComponent): string {
   return component.keyName || labelOf(component);
 }
 
-function labelOf({ fieldLabel, boxLabel, text, title, label }: PageComponent): string {
+/** What the form shows beside a component, without markup. */
+export function labelOf({ fieldLabel, boxLabel, text, title, label }: PageComponent): string {
   return plainText(fieldLabel || boxLabel || text || title || label);
 }

@@ -120,7 +120,7 @@ export class ImportsController extends ViewController {
     const { button } = await UI.messageBox({
       title: "Already Imported",
       message: isWhole
-        ? `All of this file is there already (${counted(lines, "line")}). Import it a second time?`
+        ? `All of this file is there already (${counted(lines, "line")}). Import it a second time, as new documents?`
         : `${known} of the ${lines} lines in this file are there already. Import only the others?`,
       buttons: { cancel: "Cancel", no: "Import All", ...(!isWhole && { yes: "Import New Lines" }) },
       buttonCls: { yes: "primary" },
