@@ -132,6 +132,7 @@ test("an empty time proposes the present one until somebody takes it, a filled o
 test.each([
   ["is passed", {}, "Tab", null],
   ["takes Enter", {}, "Enter", "17:20"],
+  ["is a cell that Enter passes", { isCustomValue: true }, "Enter", null],
   ["proposes nothing", { proposesNow: false }, "Enter", null],
   ["is locked", { readOnly: true }, "Enter", null],
   ["refuses the present time", { maxValue: "17:19" }, "Enter", null],

@@ -50,7 +50,8 @@ export class TimeField extends settings(timeSettings, ComboBox) {
   }
 
   override keyDown(event: KeyboardEvent): boolean {
-    if (event.key === "Enter" && !this.isExpanded) this.takeProposal();
+    const isPassing = this.get("isCustomValue"); // a cell, from which Enter goes on to the next one
+    if (event.key === "Enter" && !this.isExpanded && !isPassing) this.takeProposal();
     return super.keyDown(event);
   }
 
