@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { answerTo, button } from "./steps.ts";
@@ -34,8 +34,7 @@ test("a document that is open in two tabs keeps what is typed in either", async 
   await order(one).fill("FO-1");
   await kept(one, '"FO-1"');
 
-  const two = await device.newPage();
-  await two.goto("/");
+  const two = await openAgain(device);
   await lotSize(two).fill("500");
   await kept(two, '"v":500');
   await one.getByText("This document was changed in another tab.").waitFor();
@@ -70,8 +69,7 @@ test("a link opens its document while another one is filled in, and what is disc
   await button(linked, "Exit").click();
   await linked.getByRole("tab", { name: "In Progress (1)" }).waitFor();
 
-  const two = await device.newPage();
-  await two.goto("/");
+  const two = await openAgain(device);
   await button(two, "Exit").click();
   await button(two, "Discard").click();
   await two.getByLabel("Search documents").waitFor();
@@ -81,6 +79,15 @@ test("a link opens its document while another one is filled in, and what is disc
   await button(one, "Yes").click();
   expect((await sent).postDataJSON().files).toMatchObject([{ key: "photo", property: "src" }]);
 });
+
+/** Opens in a new tab what another one shows: by itself, it comes in that one only. */
+async function openAgain(device: BrowserContext): Promise<Page> {
+  const page = await device.newPage();
+  await page.goto("/");
+  await page.getByRole("tab", { name: "In Progress (1)" }).click();
+  await page.getByRole("grid", { name: "In Progress" }).getByRole("row").click();
+  return page;
+}
 
 const order = (page: Page) => page.getByRole("textbox", { name: "Order No." });
 const lotSize = (page: Page) => page.getByLabel("Lot Size");

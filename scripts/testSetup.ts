@@ -15,7 +15,8 @@ if (!("indexedDB" in globalThis)) {
   const { IDBFactory, IDBKeyRange } = await import("fake-indexeddb");
   const { MemoryStorage } = await import("./MemoryStorage.ts");
   Object.assign(globalThis, { indexedDB: new IDBFactory(), IDBKeyRange });
-  Object.defineProperty(globalThis, "localStorage", { value: new MemoryStorage(), configurable: true });
+  for (const name of ["localStorage", "sessionStorage"])
+    Object.defineProperty(globalThis, name, { value: new MemoryStorage(), configurable: true });
 }
 
 /**

@@ -16,6 +16,7 @@ import { startParameter } from "../core/settings/startParameter";
 import { ViewportModel } from "../core/ViewportModel";
 import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
+import { isShownElsewhere } from "../data/documents/followOtherTabs";
 import { unstoredLayer } from "../data/documents/unstoredLayer";
 import { FileService } from "../data/files/FileService";
 import type { FormIO } from "../data/remoteForms/FormIO";
@@ -85,9 +86,9 @@ export class ViewportController extends ViewController {
       (isOnline) => void (isOnline && ResourceService.finishSync()),
       { fireImmediately: !this.hasMissedLogin, signal: this.ended },
     );
-    // Who has followed a link wants to see what that names.
-    const leftOpen = startParameter("form") ? undefined : this.#leftOpen();
     try {
+      // Who has followed a link wants to see what that names.
+      const leftOpen = startParameter("form") ? undefined : await findLeftOpen();
       if (leftOpen) await this.#withForms((forms) => forms.reopen(leftOpen));
     } finally {
       if (!this.content) this.showPortal();
@@ -148,11 +149,6 @@ export class ViewportController extends ViewController {
 
   setBrowserTitle(title?: string): void {
     document.title = title ? `Vexo - ${title}` : "Vexo";
-  }
-
-  #leftOpen(): Form | undefined {
-    const { id } = openPlace.load();
-    return Forms.shown.find((form) => form.id === id) ?? Forms.shown.find((form) => form.editCached);
   }
 
   /** At once: nothing that the former user has begun may go on under the next one's session. */
@@ -248,6 +244,15 @@ export class ViewportController extends ViewController {
   #fail(): void {
     this.hasFailed = true;
   }
+}
+
+/** The document that was open when the page was closed. One that another tab shows is looked after there. */
+async function findLeftOpen(): Promise<Form | undefined> {
+  const { id } = openPlace.load();
+  const last = Forms.shown.filter((form) => form.id === id);
+  for (const form of [...last, ...Forms.shown.filter(({ editCached }) => editCached)])
+    if (!(await isShownElsewhere(form))) return form;
+  return undefined;
 }
 
 function isSame(before: CurrentUser, now: CurrentUser): boolean {
