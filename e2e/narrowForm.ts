@@ -80,10 +80,7 @@ export async function addNarrowForm(address: string): Promise<string> {
   const name = "Side by Side";
   const designer = await TestClient.signedIn(address);
   const defaultData = [{ name: "Standard", data: numbers }];
-  const template = finishTemplate(
-    { name, pages, lists: {}, repeaters: [], defaultData } as never,
-    () => undefined,
-  );
+  const template = finishTemplate({ name, pages, defaultData } as never, () => undefined);
   const { status, json, text } = await designer.post("template/", template);
   if (status !== 200) throw new Error(text);
   await designer.post(`template/publish/${json.templateId}`);

@@ -8,8 +8,6 @@ import { button, cell } from "./steps.ts";
 const chart = { pos: "A", mp: "Chest", "sizes.0.name": "M" };
 const template = {
   name: "Readings",
-  lists: {},
-  repeaters: [],
   pages: [
     {
       xtype: "page",

@@ -1,7 +1,7 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 
 type Value = string | number | boolean | Values | Values[];
-interface Values {
+export interface Values {
   [key: string]: Value;
 }
 

@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { FileStore } from "../http/openFileStore.ts";
 import type { Attachment, Form } from "../records/Form.ts";
 import type { FileRef } from "../records/FormContent.ts";
@@ -9,15 +8,14 @@ import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { noRelation } from "../templates/relationOf.ts";
-import { templateContent } from "../templates/templateContent.ts";
-import { dataEntries } from "./dataEntries.ts";
+import type { Values } from "./dataEntries.ts";
 import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import { seedLabViews, seedSampleViews } from "./seedDataViews.ts";
 import type { Users } from "./seedUsers.ts";
+import { storeForm } from "./storeForm.ts";
+import { relationTo, sameKeys, storeTemplate } from "./storeTemplate.ts";
 import { labTest, sampleReview } from "./templates/development.ts";
-import { finishTemplate } from "./templates/finishTemplate.ts";
 import type { TemplateDraft } from "./templates/TemplateDraft.ts";
 import { writerFor } from "./writerFor.ts";
 
@@ -86,7 +84,7 @@ export async function seedArchive(
     };
     const tested = add(test, { ...common, age: age + 260 * HOUR, parent: first, values });
 
-    const manager = writerFor(store, outfitter, admin);
+    const manager = writerFor(store, admin);
     const decided = manager.setTags(
       tested,
       passed ? [tags.approved.tagId] : [tags.rejected.tagId, tags.urgent.tagId],
@@ -102,25 +100,18 @@ export async function seedArchive(
 
   function add(template: Template, { number, author, age, values, parent, files = [] }: Draft): Form {
     const time = clock.now() - age;
-    const sortDate = new Date(time).toISOString();
-    const data = dataEntries({ ...values, date: sortDate.slice(0, 10) });
+    const timestamp = new Date(time).toISOString();
     const coordinates = places
       .filter((_, index) => index === number % places.length || (parent && index === 3))
       .map(([longitude, latitude]) => [longitude + Math.sin(age) / 4, latitude + Math.cos(number) / 5]);
-    return writerFor(store, outfitter, author, time).create({
-      templateId: template.templateId,
-      title: expandTemplate(template.titleTpl ?? "", data)[0],
-      sortDate,
-      lastChange: sortDate,
+    return storeForm(store, {
+      author,
+      template,
+      time,
+      values: { ...values, date: timestamp.slice(0, 10) },
       parentIds: parent ? [parent.formId] : [],
-      divs: [],
-      tags: [],
-      data,
       files,
-      locationMarkers: coordinates.map((point) => ({
-        location: { coordinates: point },
-        timestamp: sortDate,
-      })),
+      locationMarkers: coordinates.map((point) => ({ location: { coordinates: point }, timestamp })),
     });
   }
 }
@@ -130,45 +121,30 @@ interface Draft {
   author: User;
   /** In milliseconds. */
   age: number;
-  values: Parameters<typeof dataEntries>[0];
+  values: Values;
   parent?: Form;
   files?: FileRef[];
 }
 
 /** A lab test is made from a review, or gets a review's values pasted in. */
 function seedDevelopmentTemplates(store: Store, tenantId: string) {
-  const save = (draft: TemplateDraft, settings: Partial<Template> = {}): Template =>
-    store.templates.put({
-      ...templateContent({
-        ...finishTemplate(draft, (id) => store.dataViews.get(id)),
-        published: true,
-        hidden: false,
-      }),
-      templateId: newId(),
-      tenantId,
-      lastChange: "2025-02-03T10:00:00.000Z",
-      ...settings,
-    });
-  const test = save(labTest);
+  const test = storeTemplate(store, tenantId, labTest);
   const { dataViewId } = seedLabViews(store, tenantId, test.templateId);
-  const review = save(
-    { ...sampleReview, lists: { _tests: { listId: dataViewId, type: "dataview" } } },
-    {
-      isMultiPartnerSharing: true,
-      syncSettings: [{ categories: ["factory"], shared: true, permissible: true, published: false }],
-      mergeTemplates: [
-        {
-          ...noRelation,
-          targetId: crypto.randomUUID(),
-          templateId: test.templateId,
-          name: "Lab Test of This Sample",
-          action: Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE,
-          rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT }],
-          map: ["style", "color"].map((key) => ({ sourceKey: key, targetKey: key })),
-        },
-      ],
-    },
-  );
+  const reviewDraft: TemplateDraft = {
+    ...sampleReview,
+    lists: { _tests: { listId: dataViewId, type: "dataview" } },
+  };
+  const action = Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE;
+  const review = storeTemplate(store, tenantId, reviewDraft, {
+    isMultiPartnerSharing: true,
+    syncSettings: [{ categories: ["factory"], shared: true, permissible: true, published: false }],
+    mergeTemplates: [
+      relationTo(test.templateId, "Lab Test of This Sample", action, {
+        rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT }],
+        map: sameKeys("style", "color"),
+      }),
+    ],
+  });
   seedSampleViews(store, tenantId, review.templateId);
   return { review, test };
 }

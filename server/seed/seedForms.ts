@@ -1,16 +1,16 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
-import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { FileStore } from "../http/openFileStore.ts";
 import type { Form } from "../records/Form.ts";
 import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
-import { dataEntries } from "./dataEntries.ts";
+import type { Values } from "./dataEntries.ts";
 import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
+import { storeForm } from "./storeForm.ts";
 import { type Picture, storePictures } from "./storePictures.ts";
 import { sizeChart } from "./templates/sizeChart.ts";
 import { writerFor } from "./writerFor.ts";
@@ -18,7 +18,7 @@ import { writerFor } from "./writerFor.ts";
 interface Draft {
   author: User;
   template: Template;
-  values: Parameters<typeof dataEntries>[0];
+  values: Values;
   pictures?: Picture[];
   parents?: Form[];
 }
@@ -28,11 +28,19 @@ const suppliers = {
   nordvik: { supplier: "NOR", "supplier-display": "Nordvik Ull", "supplier-city": "Bergen" },
 };
 
+const yes = { answer: "2", "answer-display": "Yes" };
+const partly = { answer: "1", "answer-display": "Partly" };
+
+const openSeam = { area: "Sewing", defect: "S1", "defect-display": "Open seam" };
+const skippedStitch = { area: "Sewing", defect: "S2", "defect-display": "Skipped stitch" };
+const stain = { area: "Fabric", defect: "F1", "defect-display": "Stain" };
+const missingLabel = { area: "Trims", defect: "T2", "defect-display": "Missing label" };
+
 /** A few finished documents: two audits, and inspections of which one failed and one is at the factory. */
 export async function seedForms(
   store: Store,
   files: FileStore,
-  { outfitter, maker }: Companies,
+  { maker }: Companies,
   { admin, inspector }: Users,
   { inspection, audit }: Templates,
   { tags, season }: Catalog,
@@ -54,8 +62,8 @@ export async function seedForms(
         {
           name: "Cutting",
           questions: [
-            { question: "Is fabric inspected before cutting?", answer: "2", "answer-display": "Yes" },
-            { question: "Are knives guarded?", answer: "2", "answer-display": "Yes" },
+            { question: "Is fabric inspected before cutting?", ...yes },
+            { question: "Are knives guarded?", ...yes },
           ],
         },
         {
@@ -63,11 +71,10 @@ export async function seedForms(
           questions: [
             {
               question: "Is every machine maintained on time?",
-              answer: "1",
-              "answer-display": "Partly",
+              ...partly,
               note: "Line 3 is two weeks late.",
             },
-            { question: "Are needles counted?", answer: "2", "answer-display": "Yes" },
+            { question: "Are needles counted?", ...yes },
           ],
         },
       ],
@@ -91,9 +98,7 @@ export async function seedForms(
       departments: [
         {
           name: "Spinning",
-          questions: [
-            { question: "Is the wool traceable to the farm?", answer: "1", "answer-display": "Partly" },
-          ],
+          questions: [{ question: "Is the wool traceable to the farm?", ...partly }],
         },
       ],
       score: 50,
@@ -102,6 +107,7 @@ export async function seedForms(
   });
 
   const order = {
+    ...suppliers.lotus,
     product: "Shell Jacket",
     colours: [{ _: "Cyan Dark" }, { _: "Black" }],
     country: "VIET NAM",
@@ -136,7 +142,6 @@ export async function seedForms(
       ["signature", "signature.svg", "canvasSrc"],
     ],
     values: {
-      ...suppliers.lotus,
       ...order,
       order: "FO-10231",
       date: day(-21),
@@ -148,9 +153,7 @@ export async function seedForms(
       findings: [
         {
           no: "1.",
-          area: "Sewing",
-          defect: "S1",
-          "defect-display": "Open seam",
+          ...openSeam,
           severity: "Major",
           pieces: 7,
           spot: "Left sleeve",
@@ -162,9 +165,7 @@ export async function seedForms(
         },
         {
           no: "2.",
-          area: "Trims",
-          defect: "T2",
-          "defect-display": "Missing label",
+          ...missingLabel,
           severity: "Minor",
           pieces: 2,
           spot: "Collar",
@@ -218,7 +219,6 @@ export async function seedForms(
       ["signature", "signature.svg", "canvasSrc"],
     ],
     values: {
-      ...suppliers.lotus,
       ...order,
       order: "FO-10231",
       date: day(-12),
@@ -226,17 +226,7 @@ export async function seedForms(
       inspector: inspector.name,
       lot: 1200,
       sample: 80,
-      findings: [
-        {
-          no: "1.",
-          area: "Fabric",
-          defect: "F1",
-          "defect-display": "Stain",
-          severity: "Minor",
-          pieces: 1,
-          spot: "Hem",
-        },
-      ],
+      findings: [{ no: "1.", ...stain, severity: "Minor", pieces: 1, spot: "Hem" }],
       minor: 1,
       album: [{ shows: "The lot, packed anew" }],
       proposal: "Accepted",
@@ -253,7 +243,6 @@ export async function seedForms(
       ["findings.0.photo", "collar.svg"],
     ],
     values: {
-      ...suppliers.lotus,
       ...order,
       order: "FO-10244",
       date: day(-2),
@@ -264,23 +253,13 @@ export async function seedForms(
       findings: [
         {
           no: "1.",
-          area: "Trims",
-          defect: "T2",
-          "defect-display": "Missing label",
+          ...missingLabel,
           severity: "Minor",
           pieces: 3,
           spot: "Collar",
           actions: [{ action: "Sew the labels in before packing", due: day(2) }],
         },
-        {
-          no: "2.",
-          area: "Sewing",
-          defect: "S2",
-          "defect-display": "Skipped stitch",
-          severity: "Major",
-          pieces: 4,
-          spot: "Right pocket",
-        },
+        { no: "2.", ...skippedStitch, severity: "Major", pieces: 4, spot: "Right pocket" },
       ],
       major: 4,
       minor: 3,
@@ -288,7 +267,7 @@ export async function seedForms(
     },
   });
 
-  const manager = writerFor(store, outfitter, admin);
+  const manager = writerFor(store, admin);
   manager.setTags(lotusAudit, [tags.approved.tagId]);
   manager.setTags(passed, [tags.approved.tagId]);
   const marked = manager.setTags(failed, [tags.rejected.tagId, tags.urgent.tagId]);
@@ -297,17 +276,12 @@ export async function seedForms(
   store.forms.change(atFactory, { link });
 
   async function add({ author, template, values, pictures = [], parents = [] }: Draft): Promise<Form> {
-    const data = dataEntries(values);
-    const sortDate = new Date(`${values.date}T${values.start ?? "08:00"}:00Z`).toISOString();
-    return writerFor(store, outfitter, author, Date.parse(sortDate)).create({
-      templateId: template.templateId,
-      title: expandTemplate(template.titleTpl ?? "", data)[0],
-      sortDate,
-      lastChange: sortDate,
+    return storeForm(store, {
+      author,
+      template,
+      time: Date.parse(`${values.date}T${values.start ?? "08:00"}:00Z`),
+      values,
       parentIds: parents.map((parent) => parent.formId),
-      divs: [],
-      tags: [],
-      data,
       files: await storePictures(files, author, pictures),
     });
   }

@@ -1,23 +1,18 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
-import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { FileStore } from "../http/openFileStore.ts";
 import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
-import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { templateContent } from "../templates/templateContent.ts";
-import { dataEntries } from "./dataEntries.ts";
+import type { Values } from "./dataEntries.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Users } from "./seedUsers.ts";
+import { storeForm } from "./storeForm.ts";
 import { type Picture, storePictures } from "./storePictures.ts";
-import { finishTemplate } from "./templates/finishTemplate.ts";
+import { storeTemplate } from "./storeTemplate.ts";
 import { fitReport, trouserPoints } from "./templates/fitReport.ts";
 import { laboratoryReport, substances } from "./templates/laboratoryReport.ts";
 import type { TemplateDraft } from "./templates/TemplateDraft.ts";
-import { writerFor } from "./writerFor.ts";
-
-type Values = Parameters<typeof dataEntries>[0];
 
 const DAY = 86_400_000;
 const ND = -1;
@@ -30,13 +25,7 @@ export async function seedLaboratory(
   { inspector, analyst }: Users,
   inspection: Template,
 ): Promise<void> {
-  const publish = (draft: TemplateDraft): Template =>
-    store.templates.put({
-      ...templateContent({ ...finishTemplate(draft, () => undefined), published: true, hidden: false }),
-      templateId: newId(),
-      tenantId: outfitter.tenantId,
-      lastChange: "2025-02-03T10:00:00.000Z",
-    });
+  const publish = (draft: TemplateDraft) => storeTemplate(store, outfitter.tenantId, draft);
 
   const add = async (
     author: User,
@@ -44,21 +33,14 @@ export async function seedLaboratory(
     daysAgo: number,
     values: Values,
     pictures: Picture[] = [],
-  ) => {
-    const time = clock.now() - daysAgo * DAY;
-    const data = dataEntries({ date: dayOf(daysAgo), ...values });
-    writerFor(store, outfitter, author, time).create({
-      templateId: template.templateId,
-      title: expandTemplate(template.titleTpl ?? "", data)[0],
-      sortDate: new Date(time).toISOString(),
-      lastChange: new Date(time).toISOString(),
-      parentIds: [],
-      divs: [],
-      tags: [],
-      data,
+  ) =>
+    storeForm(store, {
+      author,
+      template,
+      time: clock.now() - daysAgo * DAY,
+      values: { date: dayOf(daysAgo), ...values },
       files: await storePictures(files, author, pictures),
     });
-  };
 
   await add(inspector, inspection, 8, { ...inspected, inspector: inspector.name }, [
     ["overview", "jacket.svg"],

@@ -1,19 +1,15 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { expandTemplate } from "../contents/expandTemplate.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { noRelation } from "../templates/relationOf.ts";
-import { templateContent } from "../templates/templateContent.ts";
-import { dataEntries } from "./dataEntries.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Lists } from "./seedLists.ts";
 import type { Users } from "./seedUsers.ts";
-import { finishTemplate } from "./templates/finishTemplate.ts";
+import { storeForm } from "./storeForm.ts";
+import { relationTo, storeTemplate } from "./storeTemplate.ts";
 import { orderBook } from "./templates/orderBook.ts";
-import { writerFor } from "./writerFor.ts";
 
 const DAY = 86_400_000;
 const books = [
@@ -31,15 +27,8 @@ export function seedOrderBooks(
   inspection: Template,
 ): void {
   const templateId = newId();
-  const { titleTpl = "" } = store.templates.put({
-    ...templateContent({
-      ...finishTemplate(orderBook(lists), () => undefined),
-      published: true,
-      hidden: false,
-    }),
+  const template = storeTemplate(store, outfitter.tenantId, orderBook(lists), {
     templateId,
-    tenantId: outfitter.tenantId,
-    lastChange: inspection.lastChange,
     mergeTemplates: relationsOf(templateId, inspection.templateId),
   });
 
@@ -50,47 +39,25 @@ export function seedOrderBooks(
       pieces: 400 + 150 * row,
       ready: formatDate(new Date(written + (45 + 3 * row) * DAY), "Y-m-d"),
     }));
-    const data = dataEntries({ season, buyer, orders: rows });
-    const [title] = expandTemplate(titleTpl, data);
-    const sortDate = new Date(written).toISOString();
-    const content = {
-      templateId,
-      title,
-      data,
-      sortDate,
-      lastChange: sortDate,
-      files: [],
-      tags: [],
-      divs: [],
-      parentIds: [],
-    };
-    writerFor(store, outfitter, admin, written).create(content);
+    storeForm(store, { author: admin, template, time: written, values: { season, buyer, orders: rows } });
   }
 }
 
 function relationsOf(bookId: string, inspectionId: string): MergeTemplate[] {
   const keys = { order: "order", supplier: "supplier", pieces: "lot", ready: "date" };
   return [
-    {
-      ...noRelation,
-      targetId: crypto.randomUUID(),
-      templateId: bookId,
-      name: "Order Book With These Orders",
-      action: Const.MERGE_ACTION_CREATE_AS_PARENT | Const.MERGE_ACTION_COPY,
-      mapAllKeys: true,
-      prefillFields: [{ targetKey: "season" }, { targetKey: "confirmed" }],
-    },
-    {
-      ...noRelation,
-      targetId: crypto.randomUUID(),
-      templateId: inspectionId,
-      name: "Inspection of an Order",
-      action: Const.MERGE_ACTION_CREATE_AS_CHILD,
+    relationTo(
+      bookId,
+      "Order Book With These Orders",
+      Const.MERGE_ACTION_CREATE_AS_PARENT | Const.MERGE_ACTION_COPY,
+      { mapAllKeys: true, prefillFields: [{ targetKey: "season" }, { targetKey: "confirmed" }] },
+    ),
+    relationTo(inspectionId, "Inspection of an Order", Const.MERGE_ACTION_CREATE_AS_CHILD, {
       pluckKey: "orders",
       map: Object.entries(keys).map(([column, targetKey]) => ({ sourceKey: `orders.${column}`, targetKey })),
       prefillFields: ["supplier", "product", "colours._", "lastAudit", "start"].map((targetKey) => ({
         targetKey,
       })),
-    },
+    }),
   ];
 }

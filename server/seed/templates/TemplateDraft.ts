@@ -8,6 +8,6 @@ export interface TemplateDraft extends Item {
   /** Components need no item id here: it is made of their data key, such as "_findings-defect". */
   pages: PageComponent[];
   /** The lists that components offer, by the components' item ids. */
-  lists: Record<string, Pick<ListBinding, "listId" | "type">>;
-  repeaters: Repeater[];
+  lists?: Record<string, Pick<ListBinding, "listId" | "type">>;
+  repeaters?: Repeater[];
 }

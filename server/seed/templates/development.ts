@@ -1,5 +1,5 @@
 import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
-import { box, layouts } from "./layouts.ts";
+import { field, fieldset, page } from "./components.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 const GROUP = "4|f0c3|Development";
@@ -11,20 +11,19 @@ export const sampleReview: TemplateDraft = {
   index: 0,
   titleTpl: "{style}, {color} ({stage})",
   thumbnailKey: "photo",
-  lists: {},
-  repeaters: [],
   pages: [
     page("Sample", [
-      ...styleFields(),
-      field("textfield", "stage", "Stage"),
-      field("vexo-tagfield", "tests", "Lab Tests", {
-        indexed: false,
-        dataListT: "report",
-        isLookup: true,
-        showAdvancedSearch: "only",
-      }),
-      field("textarea", "comments", "Comments", { indexed: false }),
-      { xtype: "photofield", key: "photo", keyName: "Photo", label: "Photo", width: 320, height: 240 },
+      fieldset("Sample", [
+        ...styleFields(),
+        field("textfield", "stage", "Stage", { indexed: true }),
+        field("vexo-tagfield", "tests", "Lab Tests", {
+          dataListT: "report",
+          isLookup: true,
+          showAdvancedSearch: "only",
+        }),
+        field("textarea", "comments", "Comments"),
+        { xtype: "photofield", key: "photo", label: "Photo", width: 320, height: 240 },
+      ]),
     ]),
   ],
 };
@@ -35,31 +34,22 @@ export const labTest: TemplateDraft = {
   group: GROUP,
   index: 1,
   titleTpl: "Fabric of {style}, {color}",
-  lists: {},
-  repeaters: [],
   pages: [
     page("Fabric", [
-      ...styleFields(),
-      field("textfield", "report", "Report Number"),
-      field("numberfield", "column", "Water Column in mm"),
-      { xtype: "checkbox", key: "passed", keyName: "Passed", boxLabel: "Passed", indexed: true },
+      fieldset("Fabric", [
+        ...styleFields(),
+        field("textfield", "report", "Report Number", { indexed: true }),
+        field("numberfield", "column", "Water Column in mm", { indexed: true }),
+        { xtype: "checkbox", key: "passed", boxLabel: "Passed", indexed: true },
+      ]),
     ]),
   ],
 };
 
 function styleFields(): PageComponent[] {
   return [
-    field("textfield", "style", "Style", { allowBlank: false }),
-    field("textfield", "color", "Color"),
-    field("datefield", "date", "Date"),
+    field("textfield", "style", "Style", { allowBlank: false, indexed: true }),
+    field("textfield", "color", "Color", { indexed: true }),
+    field("datefield", "date", "Date", { indexed: true }),
   ];
-}
-
-function field(xtype: string, key: string, fieldLabel: string, settings = {}): PageComponent {
-  return { xtype, key, keyName: fieldLabel.replaceAll(" ", ""), fieldLabel, indexed: true, ...settings };
-}
-
-function page(caption: string, items: PageComponent[]): PageComponent {
-  const fields = { xtype: "fieldset", title: caption, layout: layouts.fields, ...box, items };
-  return { xtype: "page", caption, layout: layouts.page, items: [fields] };
 }

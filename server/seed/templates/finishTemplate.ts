@@ -8,11 +8,12 @@ import type { TemplateDraft } from "./TemplateDraft.ts";
 /** A company's list or a data view, as far as a template takes something over from it. */
 type ListOf = (listId: string) => { name?: string; customFields?: readonly unknown[] } | undefined;
 
-/** Gives a draft's components their ids, labels and the names of their lists, and the template its data schema. */
+/** Gives a draft's components their ids, labels, names and the names of their lists, and the template its data schema. */
 export function finishTemplate(draft: TemplateDraft, listOf: ListOf) {
   const pages = draft.pages.map((page, index) => finishComponent(page, `_page${index}`, ""));
-  const lists = Object.entries(draft.lists).map(([key, list]): ListBinding => ({ key, ...list }));
-  const listIdOf = (itemId = "") => draft.lists[itemId]?.listId ?? "";
+  const { repeaters = [] } = draft;
+  const lists = Object.entries(draft.lists ?? {}).map(([key, list]): ListBinding => ({ key, ...list }));
+  const listIdOf = (itemId = "") => draft.lists?.[itemId]?.listId ?? "";
   walkPages(pages, (component) => {
     const listId = listIdOf(component.itemId);
     if (listId) component.list = builtInLists[listId] ?? listOf(listId)?.name;
@@ -22,7 +23,7 @@ export function finishTemplate(draft: TemplateDraft, listOf: ListOf) {
     ...draft,
     pages,
     lists,
-    ...rebuildDataSchema({ pages, lists, repeaters: draft.repeaters }, customFieldsOf),
+    ...rebuildDataSchema({ pages, lists, repeaters }, customFieldsOf),
   };
 }
 
@@ -30,11 +31,11 @@ export function finishTemplate(draft: TemplateDraft, listOf: ListOf) {
 function finishComponent(component: PageComponent, itemId: string, path: string): PageComponent {
   const { key, shallow, items, columns, fieldLabel, boxLabel, text, title } = component;
   const id = component.itemId ?? (key ? `_${path}${key}` : itemId);
-  const label = fieldLabel ?? boxLabel ?? text ?? title;
+  const label = String(component.label ?? fieldLabel ?? boxLabel ?? text ?? title ?? "");
   const below = key && !shallow ? `${path}${key}-` : path;
   const finish = (child: PageComponent, index: number) => finishComponent(child, `${id}_${index}`, below);
   return {
-    ...(key && label ? { label: String(label) } : {}),
+    ...(key && label ? { label, keyName: label.replace(/\W/g, "") || undefined } : {}),
     ...component,
     itemId: id,
     ...(items ? { items: items.map(finish) } : {}),

@@ -1,5 +1,5 @@
 import { dataEntries } from "../dataEntries.ts";
-import { box, layouts } from "./layouts.ts";
+import { box, field, page, panel } from "./components.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 /** Trousers are measured flat. Tolerances are in inches. */
@@ -18,55 +18,28 @@ export const fitReport: TemplateDraft = {
   group: "5|f492|Laboratory",
   index: 1,
   titleTpl: "Size set {style}",
-  lists: {},
-  repeaters: [],
   pages: [
-    {
-      xtype: "page",
-      caption: "Size Set",
-      layout: layouts.page,
-      items: [
-        {
-          xtype: "panel",
-          title: "Style",
-          layout: layouts.fields,
-          ...box,
-          items: [
-            {
-              xtype: "textfield",
-              key: "style",
-              keyName: "Style",
-              fieldLabel: "Style",
-              allowBlank: false,
-              indexed: true,
-            },
-            {
-              xtype: "datefield",
-              key: "date",
-              keyName: "Date",
-              fieldLabel: "Date",
-              autofill: "date",
-              indexed: true,
-            },
-          ],
-        },
-        {
-          xtype: "measurementtable",
-          key: "chart",
-          keyName: "Chart",
-          title: "Measurements in Inches",
-          toolbar: true,
-          format: "imperial",
-          absoluteValues: true,
-          singleTolerance: true,
-          blockSize: 2,
-          blockSizeAdjust: true,
-          blockOptions: "30, 32, 34, 36, 38",
-          valWidth: 62,
-          ...box,
-        },
-      ],
-    },
+    page("Size Set", [
+      panel("Style", [
+        field("textfield", "style", "Style", { allowBlank: false, indexed: true }),
+        field("datefield", "date", "Date", { autofill: "date", indexed: true }),
+      ]),
+      {
+        xtype: "measurementtable",
+        key: "chart",
+        keyName: "Chart",
+        title: "Measurements in Inches",
+        toolbar: true,
+        format: "imperial",
+        absoluteValues: true,
+        singleTolerance: true,
+        blockSize: 2,
+        blockSizeAdjust: true,
+        blockOptions: "30, 32, 34, 36, 38",
+        valWidth: 62,
+        ...box,
+      },
+    ]),
   ],
   defaultData: [
     { name: "Trousers", data: dataEntries({ chart: trouserPoints, "chart-format": "imperial" }) },

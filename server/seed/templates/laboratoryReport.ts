@@ -1,6 +1,6 @@
 import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
 import { dataEntries } from "../dataEntries.ts";
-import { box, layouts } from "./layouts.ts";
+import { box, field, page, panel } from "./components.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 /** Restricted substances in clothing, with the limits of REACH, Annex XVII, and the company's own for phthalates. */
@@ -30,8 +30,6 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
     group: "5|f492|Laboratory",
     index: 0,
     titleTpl: "{report} {article}",
-    lists: {},
-    repeaters: [],
     pages: [
       page("Samples", [request, samples(inspectionId)]),
       page("Results", [
@@ -56,55 +54,21 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
           cols: 3,
           ...box,
         },
-        {
-          xtype: "textarea",
-          key: "conclusion",
-          keyName: "Conclusion",
-          fieldLabel: "Conclusion",
-          labelAlign: "top",
-          grow: true,
-          ...box,
-        },
+        field("textarea", "conclusion", "Conclusion", { labelAlign: "top", grow: true, ...box }),
       ]),
     ],
     defaultData: [{ name: "Clothing", data: dataEntries({ results: substances }) }],
   };
 }
 
-const request: PageComponent = {
-  xtype: "panel",
-  title: "Request",
-  layout: layouts.fields,
-  ...box,
-  items: [
-    {
-      xtype: "textfield",
-      key: "report",
-      keyName: "Report",
-      fieldLabel: "Report No.",
-      allowBlank: false,
-      indexed: true,
-    },
-    { xtype: "textfield", key: "article", keyName: "Article", fieldLabel: "Article", indexed: true },
-    { xtype: "datefield", key: "date", keyName: "Date", fieldLabel: "Date", autofill: "date", indexed: true },
-    {
-      xtype: "textfield",
-      key: "analyst",
-      keyName: "Analyst",
-      fieldLabel: "Analyst",
-      autofill: "userrealname",
-    },
-  ],
-};
+const request: PageComponent = panel("Request", [
+  field("textfield", "report", "Report No.", { keyName: "Report", allowBlank: false, indexed: true }),
+  field("textfield", "article", "Article", { indexed: true }),
+  field("datefield", "date", "Date", { autofill: "date", indexed: true }),
+  field("textfield", "analyst", "Analyst", { autofill: "userrealname" }),
+]);
 
 function samples(inspectionId: string): PageComponent {
-  const column = (xtype: string, key: string, text: string, settings: object) => ({
-    xtype,
-    key,
-    keyName: text.replace(/\W/g, ""),
-    text,
-    ...settings,
-  });
   return {
     xtype: "table",
     key: "samples",
@@ -115,13 +79,13 @@ function samples(inspectionId: string): PageComponent {
     ...box,
     columns: [
       { xtype: "countercol", key: "no", text: "#", width: 35, align: "right" },
-      column("gridcol", "material", "Material", { flex: 1, minWidth: 95, allowBlank: false }),
-      column("numbercol", "mass", "Mass in g", { width: 95, decimalPrecision: 3 }),
-      column("datecol", "received", "Received", { width: 115 }),
-      column("timecol", "time", "Time", { width: 100 }),
-      column("checkcol", "sealed", "Sealed", { width: 75 }),
-      column("vexo-attachmentcol", "files", "Files", { width: 65 }),
-      column("gridcol", "order", "Order", { width: 100 }),
+      { xtype: "gridcol", key: "material", text: "Material", flex: 1, minWidth: 95, allowBlank: false },
+      { xtype: "numbercol", key: "mass", text: "Mass in g", width: 95, decimalPrecision: 3 },
+      { xtype: "datecol", key: "received", text: "Received", width: 115 },
+      { xtype: "timecol", key: "time", text: "Time", width: 100 },
+      { xtype: "checkcol", key: "sealed", text: "Sealed", width: 75 },
+      { xtype: "vexo-attachmentcol", key: "files", text: "Files", width: 65 },
+      { xtype: "gridcol", key: "order", text: "Order", width: 100 },
       {
         xtype: "vexo-formlinkcol",
         text: "Inspection",
@@ -132,8 +96,4 @@ function samples(inspectionId: string): PageComponent {
       },
     ],
   };
-}
-
-function page(caption: string, items: PageComponent[]): PageComponent {
-  return { xtype: "page", caption, layout: layouts.page, items };
 }

@@ -1,5 +1,5 @@
 import type { Lists } from "../seedLists.ts";
-import { box, layouts } from "./layouts.ts";
+import { box, field, fieldset, page } from "./components.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 /** The orders of a season. Each row can become an inspection. */
@@ -10,85 +10,42 @@ export function orderBook(lists: Lists): TemplateDraft {
     index: 0,
     titleTpl: "Orders {season} {buyer}",
     lists: { "_orders-supplier": { listId: lists.suppliers.listId, type: "user" } },
-    repeaters: [],
     pages: [
-      {
-        xtype: "page",
-        caption: "Orders",
-        layout: layouts.page,
-        items: [
+      page("Orders", [
+        fieldset("Season", [
+          field("textfield", "season", "Season", { allowBlank: false, indexed: true }),
+          field("textfield", "buyer", "Buyer", { autofill: "userrealname", indexed: true }),
           {
-            xtype: "fieldset",
-            title: "Season",
-            layout: layouts.fields,
-            ...box,
-            items: [
-              {
-                xtype: "textfield",
-                key: "season",
-                keyName: "Season",
-                fieldLabel: "Season",
-                allowBlank: false,
-                indexed: true,
-              },
-              {
-                xtype: "textfield",
-                key: "buyer",
-                keyName: "Buyer",
-                fieldLabel: "Buyer",
-                autofill: "userrealname",
-                indexed: true,
-              },
-              {
-                xtype: "checkbox",
-                key: "confirmed",
-                keyName: "Confirmed",
-                boxLabel: "Confirmed by all suppliers",
-                indexed: true,
-              },
-            ],
+            xtype: "checkbox",
+            key: "confirmed",
+            keyName: "Confirmed",
+            boxLabel: "Confirmed by all suppliers",
+            indexed: true,
           },
-          {
-            xtype: "table",
-            key: "orders",
-            keyName: "Orders",
-            title: "Orders",
-            toolbar: true,
-            rows: 1,
-            ...box,
-            columns: [
-              { xtype: "gridcol", key: "order", keyName: "Order", text: "Order No.", flex: 1, indexed: true },
-              {
-                xtype: "listcol",
-                key: "supplier",
-                keyName: "Supplier",
-                text: "Supplier",
-                flex: 2,
-                list: "Suppliers",
-                indexed: true,
-              },
-              {
-                xtype: "numbercol",
-                key: "pieces",
-                keyName: "Pieces",
-                text: "Pieces",
-                format: "0",
-                width: 100,
-                indexed: true,
-              },
-              {
-                xtype: "datecol",
-                key: "ready",
-                keyName: "Ready",
-                text: "Ready On",
-                width: 130,
-                indexed: true,
-              },
-            ],
-          },
-          { xtype: "mergeform", text: "Inspect Orders", batchPluckKey: "orders", maxWidth: 200 },
-        ],
-      },
+        ]),
+        {
+          xtype: "table",
+          key: "orders",
+          title: "Orders",
+          toolbar: true,
+          rows: 1,
+          ...box,
+          columns: [
+            { xtype: "gridcol", key: "order", keyName: "Order", text: "Order No.", flex: 1, indexed: true },
+            { xtype: "listcol", key: "supplier", text: "Supplier", flex: 2, indexed: true },
+            { xtype: "numbercol", key: "pieces", text: "Pieces", format: "0", width: 100, indexed: true },
+            {
+              xtype: "datecol",
+              key: "ready",
+              keyName: "Ready",
+              text: "Ready On",
+              width: 130,
+              indexed: true,
+            },
+          ],
+        },
+        { xtype: "mergeform", text: "Inspect Orders", batchPluckKey: "orders", maxWidth: 200 },
+      ]),
     ],
   };
 }

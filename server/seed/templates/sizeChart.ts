@@ -1,37 +1,31 @@
-import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
 import { dataEntries } from "../dataEntries.ts";
-import { box, layouts } from "./layouts.ts";
+import { box, page } from "./components.ts";
 
-const page: PageComponent = {
-  xtype: "page",
-  caption: "Size Chart",
-  layout: layouts.page,
-  items: [
-    {
-      xtype: "matrixtable",
-      key: "pieces",
-      keyName: "MeasuredPieces",
-      title: "Pieces to Measure",
-      toolbar: true,
-      labelHeader: "Colour",
-      rowEmptyText: "Colour",
-      blockOptions: "XS, S, M, L, XL",
-      blockEmptyText: "Sizes...",
-      ...box,
-    },
-    {
-      xtype: "measurementtable",
-      key: "chart",
-      keyName: "SizeChart",
-      title: "Deviations in cm",
-      toolbar: true,
-      blocksEditable: false,
-      blockSpecRegex: "\\| (.*)$",
-      rowEmptyText: "Where",
-      ...box,
-    },
-  ],
-};
+const chartPage = page("Size Chart", [
+  {
+    xtype: "matrixtable",
+    key: "pieces",
+    keyName: "MeasuredPieces",
+    title: "Pieces to Measure",
+    toolbar: true,
+    labelHeader: "Colour",
+    rowEmptyText: "Colour",
+    blockOptions: "XS, S, M, L, XL",
+    blockEmptyText: "Sizes...",
+    ...box,
+  },
+  {
+    xtype: "measurementtable",
+    key: "chart",
+    keyName: "SizeChart",
+    title: "Deviations in cm",
+    toolbar: true,
+    blocksEditable: false,
+    blockSpecRegex: "\\| (.*)$",
+    rowEmptyText: "Where",
+    ...box,
+  },
+]);
 
 const points = [
   { pos: "A", mp: "Chest, 2 cm below armhole", lowTol: 1, uppTol: 1 },
@@ -42,7 +36,7 @@ const points = [
 
 /** How far pieces of each colour and size are off their measures. The chart follows the number of pieces. */
 export const sizeChart = {
-  page,
+  page: chartPage,
   repeater: { from: "pieces", to: ["chart"] },
   /** What every inspection begins with. */
   startData: dataEntries({ chart: points }),

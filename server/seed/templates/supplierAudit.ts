@@ -1,6 +1,6 @@
 import type { Lists } from "../seedLists.ts";
 import type { Roles } from "../seedRoles.ts";
-import { box, layouts } from "./layouts.ts";
+import { box, field, fieldset, page, panel } from "./components.ts";
 import { supplierField } from "./supplierField.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
@@ -27,243 +27,126 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
     },
 
     pages: [
-      {
-        xtype: "page",
-        caption: "Supplier",
-        layout: layouts.page,
-        items: [
-          {
-            xtype: "documentheader",
-            layout: { type: "hbox", align: "middle", padding: "8 16" },
-            style: { "background-color": "#ECEFF1" },
-            ...box,
-            items: [
-              {
-                xtype: "label",
-                text: "Supplier Audit",
-                flex: 1,
-                style: { "font-size": "20px", "font-weight": "bold" },
-              },
-              { xtype: "pagenumber", value: "1", width: 40 },
-              { xtype: "pagestotal", value: "4", fieldLabel: "/", labelWidth: 10, width: 60 },
-            ],
-          },
-          {
-            xtype: "fieldset",
-            title: "Visit",
-            layout: layouts.fields,
-            ...box,
-            items: [
-              supplierField(),
-              {
-                xtype: "datefield",
-                key: "date",
-                keyName: "Date",
-                fieldLabel: "Date",
-                autofill: "date",
-                indexed: true,
-                export: true,
-              },
-              {
-                xtype: "textfield",
-                key: "auditor",
-                keyName: "Auditor",
-                export: true,
-                fieldLabel: "Auditor",
-                autofill: "userrealname",
-              },
-              // Shown from the start, stored only once it is changed.
-              {
-                xtype: "numberfield",
-                key: "shifts",
-                keyName: "Shifts",
-                fieldLabel: "Shifts a Day",
-                value: 1,
-                minValue: 1,
-              },
-              {
-                xtype: "touchslider",
-                key: "impression",
-                keyName: "Impression",
-                fieldLabel: "First Impression",
-                minValue: 0,
-                maxValue: 10,
-                increment: 1,
-              },
-            ],
-          },
-        ],
-      },
+      page("Supplier", [
+        {
+          xtype: "documentheader",
+          layout: { type: "hbox", align: "middle", padding: "8 16" },
+          style: { "background-color": "#ECEFF1" },
+          ...box,
+          items: [
+            {
+              xtype: "label",
+              text: "Supplier Audit",
+              flex: 1,
+              style: { "font-size": "20px", "font-weight": "bold" },
+            },
+            { xtype: "pagenumber", value: "1", width: 40 },
+            { xtype: "pagestotal", value: "4", fieldLabel: "/", labelWidth: 10, width: 60 },
+          ],
+        },
+        fieldset("Visit", [
+          supplierField(),
+          field("datefield", "date", "Date", { autofill: "date", indexed: true, export: true }),
+          field("textfield", "auditor", "Auditor", { export: true, autofill: "userrealname" }),
+          // Shown from the start, stored only once it is changed.
+          field("numberfield", "shifts", "Shifts a Day", { keyName: "Shifts", value: 1, minValue: 1 }),
+          field("touchslider", "impression", "First Impression", {
+            keyName: "Impression",
+            minValue: 0,
+            maxValue: 10,
+            increment: 1,
+          }),
+        ]),
+      ]),
 
-      {
-        xtype: "page",
-        caption: "Departments",
-        layout: layouts.page,
-        items: [
-          {
-            xtype: "dynamicpages",
-            key: "departments",
-            keyName: "Departments",
-            title: "Departments",
-            toolbar: true,
-            toolbarAddText: "Add Department",
-            toolbarRemoveText: "Remove Department",
-            ...box,
-            items: [
+      page("Departments", [
+        {
+          xtype: "dynamicpages",
+          key: "departments",
+          title: "Departments",
+          toolbar: true,
+          toolbarAddText: "Add Department",
+          toolbarRemoveText: "Remove Department",
+          ...box,
+          items: [
+            page("{Counter}. {departments.name}", [
+              field("textfield", "name", "Department", {
+                keyName: "Name",
+                export: true,
+                allowBlank: false,
+                maxWidth: 500,
+                margin: "0 0 12",
+              }),
               {
-                xtype: "page",
-                caption: "{Counter}. {departments.name}",
-                layout: layouts.page,
-                items: [
+                xtype: "table",
+                key: "questions",
+                title: "Questions",
+                toolbar: true,
+                rows: 1,
+                columns: [
                   {
-                    xtype: "textfield",
-                    key: "name",
-                    keyName: "Name",
+                    xtype: "gridcol",
+                    key: "question",
                     export: true,
-                    fieldLabel: "Department",
-                    allowBlank: false,
-                    maxWidth: 500,
-                    margin: "0 0 12",
+                    text: "Question",
+                    flex: 2,
+                    cellWrap: true,
                   },
                   {
-                    xtype: "table",
-                    key: "questions",
-                    keyName: "Questions",
-                    title: "Questions",
-                    toolbar: true,
-                    rows: 1,
-                    columns: [
-                      {
-                        xtype: "gridcol",
-                        key: "question",
-                        keyName: "Question",
-                        export: true,
-                        text: "Question",
-                        flex: 2,
-                        cellWrap: true,
-                      },
-                      {
-                        xtype: "listcol",
-                        key: "answer",
-                        keyName: "Answer",
-                        export: true,
-                        text: "Answer",
-                        width: 120,
-                        list: "Audit Answers",
-                        editor: { forceSelection: true },
-                      },
-                      {
-                        xtype: "gridcol",
-                        key: "note",
-                        keyName: "Note",
-                        export: true,
-                        text: "Note",
-                        flex: 1,
-                        cellWrap: true,
-                      },
-                    ],
+                    xtype: "listcol",
+                    key: "answer",
+                    export: true,
+                    text: "Answer",
+                    width: 120,
+                    editor: { forceSelection: true },
                   },
-                  {
-                    xtype: "photofield",
-                    key: "photo",
-                    keyName: "Photo",
-                    label: "Photo",
-                    width: 380,
-                    height: 285,
-                    margin: "12 0 0",
-                  },
+                  { xtype: "gridcol", key: "note", export: true, text: "Note", flex: 1, cellWrap: true },
                 ],
               },
-            ],
-          },
-        ],
-      },
+              {
+                xtype: "photofield",
+                key: "photo",
+                label: "Photo",
+                width: 380,
+                height: 285,
+                margin: "12 0 0",
+              },
+            ]),
+          ],
+        },
+      ]),
 
-      {
-        xtype: "page",
-        caption: "Result",
-        layout: layouts.page,
-        items: [
-          {
-            xtype: "panel",
-            title: "Result",
-            layout: layouts.fields,
-            ...box,
-            items: [
-              {
-                xtype: "displayfield",
-                key: "score",
-                keyName: "Score",
-                fieldLabel: "Score in %",
-                dataType: "number",
-                indexed: true,
-                export: true,
-                htmlEncode: true,
-              },
-              {
-                xtype: "datefield",
-                key: "next",
-                keyName: "NextAudit",
-                export: true,
-                fieldLabel: "Next Audit",
-                minValue: "0",
-              },
-              {
-                xtype: "textarea",
-                key: "summary",
-                keyName: "Summary",
-                export: true,
-                fieldLabel: "Summary",
-                grow: true,
-                colspan: 2,
-              },
-              {
-                xtype: "attachmentbutton",
-                key: "certificates",
-                keyName: "Certificates",
-                label: "Certificates",
-                width: 40,
-              },
-              { xtype: "invitepartner", width: 40 },
-            ],
-          },
-        ],
-      },
+      page("Result", [
+        panel("Result", [
+          field("displayfield", "score", "Score in %", {
+            keyName: "Score",
+            dataType: "number",
+            indexed: true,
+            export: true,
+            htmlEncode: true,
+          }),
+          field("datefield", "next", "Next Audit", { export: true, minValue: "0" }),
+          field("textarea", "summary", "Summary", { export: true, grow: true, colspan: 2 }),
+          { xtype: "attachmentbutton", key: "certificates", label: "Certificates", width: 40 },
+          { xtype: "invitepartner", width: 40 },
+        ]),
+      ]),
 
-      {
-        xtype: "page",
-        itemId: "_terms",
-        caption: "Terms",
-        layout: layouts.page,
-        items: [
-          {
-            xtype: "panel",
-            title: "Terms (Managers Only)",
-            layout: layouts.fields,
-            ...box,
-            items: [
-              {
-                xtype: "numberfield",
-                key: "rate",
-                keyName: "MinuteRate",
-                fieldLabel: "Price per Minute in USD",
-                decimalPrecision: 3,
-                isProtectedData: true,
-              },
-              {
-                xtype: "textarea",
-                key: "terms",
-                keyName: "Terms",
-                fieldLabel: "Terms",
-                isProtectedData: true,
-              },
-            ],
-          },
+      page(
+        "Terms",
+        [
+          panel("Terms (Managers Only)", [
+            field("numberfield", "rate", "Price per Minute in USD", {
+              keyName: "MinuteRate",
+              decimalPrecision: 3,
+              isProtectedData: true,
+            }),
+            field("textarea", "terms", "Terms", { isProtectedData: true }),
+          ]),
         ],
-      },
+        { itemId: "_terms" },
+      ),
     ],
-
-    repeaters: [],
 
     calculations: [
       {
