@@ -138,7 +138,7 @@ test("the address of a reset password opens nothing but the window for a new one
   await page.getByRole("button", { name: "Forgot Password" }).click();
   await page.getByText("We will send an email.").waitFor();
   expect(await vexo.mailTo("designer@vexo.example")).toContain("To set your password");
-  await page.getByRole("button", { name: "Close" }).click();
+  await page.getByRole("button", { name: "Sign In" }).click();
   await page.waitForURL(`${vexo.address}/`);
 });
 

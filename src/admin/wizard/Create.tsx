@@ -13,15 +13,10 @@ import "./wizard.css";
 type StepProps = { wizard: CreateController };
 
 export default view(CreateController, (wizard: CreateController) => {
-  const { activeTabName: step, btnNextDisabled, existing, warningMessage } = wizard.model;
+  const { activeTabName: step, btnNextDisabled, warningMessage } = wizard.model;
   const Shown = { general: General, templates: TemplateChoice, users: Users }[step];
   return (
     <div className="wizard">
-      {existing?.isAwaited && (
-        <p className="wizard-hint">
-          Nobody has signed in there yet. Whom you add is invited in place of those before.
-        </p>
-      )}
       <Shown wizard={wizard} />
       <div className="window-foot">
         {step !== "general" && (
@@ -63,11 +58,6 @@ const General = observer(({ wizard }: StepProps) => {
   return (
     <FormOfFields value={wizard.details}>
       <div className="wizard-step wizard-details">
-        {warningMessage && (
-          <p className="wizard-warning wide" role="alert">
-            {warningMessage}
-          </p>
-        )}
         <Field
           type="combo"
           cls="wide"
@@ -82,6 +72,13 @@ const General = observer(({ wizard }: StepProps) => {
           validateOnFocusLeave={false}
           autoFocus
         />
+        {/* Below the name: above it, they would move it away from its open list. */}
+        {warningMessage && (
+          <p className="wizard-warning wide" role="alert">
+            {warningMessage}
+          </p>
+        )}
+        {existing?.isAwaited && <p className="wide">{AWAITED}</p>}
         <Field
           type="textfield"
           label="Short Name"
@@ -138,6 +135,7 @@ const General = observer(({ wizard }: StepProps) => {
   );
 });
 
+const AWAITED = "Nobody has signed in there yet. Whom you add is invited in place of those before.";
 const none = [] as const;
 const notBlank = (text: unknown) => (String(text).trim() ? undefined : "Required");
 
@@ -182,7 +180,13 @@ const TemplateChoice = observer(({ wizard }: StepProps) => {
 
 const Users = observer(({ wizard }: StepProps) => {
   const { existing, mayInvite } = wizard.model;
-  if (mayInvite) return <Grid grid={wizard.users} label="Users" inheritsFocus />;
+  if (mayInvite)
+    return (
+      <>
+        {existing && <p className="wizard-awaited">{AWAITED}</p>}
+        <Grid grid={wizard.users} label="Users" inheritsFocus />
+      </>
+    );
   return (
     <div className="wizard-step">
       <p className="wizard-hint">

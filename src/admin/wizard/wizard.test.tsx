@@ -138,6 +138,11 @@ test("a partner to whom nobody has come yet gets other users", async () => {
   const posted = serve();
   drawScreen(Invite, {}, { screens });
   await combo("Organization Name").fill("Nam"); // as somebody does who begins anew
+  await expect.element(textbox("Short Name")).toBeDisabled();
+  const [name, list] = [combo("Organization Name"), option("Nam")].map((each) =>
+    each.element().getBoundingClientRect(),
+  );
+  expect(list.top, "the open list leaves the name in sight").toBeGreaterThanOrEqual(name.bottom);
   await userEvent.tab();
   await shows("Nobody has signed in there yet.");
   await button("Select Templates").click();

@@ -18,9 +18,12 @@ export default view(SetPasswordController, (window: SetPasswordController) => {
       submitsOnEnter
       buttons={
         refusal ? (
-          <Button look="primary" disabled={window.isBusy} onClick={window.resetPassword}>
-            Forgot Password
-          </Button>
+          <>
+            <Button onClick={() => window.close()}>Sign In</Button>
+            <Button look="primary" disabled={window.isBusy} onClick={window.resetPassword}>
+              Forgot Password
+            </Button>
+          </>
         ) : (
           <Button look="primary" disabled={!window.maySubmit} onClick={window.submit}>
             Submit
