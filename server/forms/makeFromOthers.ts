@@ -100,7 +100,6 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
     data: taken,
     rules,
     fieldMap: isReplacing ? { map, mapAllKeys } : undefined,
-    givesWay,
     withheld: givesWay ? restriction.withheldKeysOf(content) : undefined,
   });
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);

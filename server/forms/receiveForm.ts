@@ -289,10 +289,9 @@ function successionFor(
   };
   const canFollow = given !== undefined && store.forms.lengthOf(replaceFormIds) <= MOST_HERE;
   const holdsMore = (form: Form) =>
-    given?.givesWay === false ||
     form.lockedBy !== undefined ||
     hasChanged(store, form, sortDate, canFollow) ||
-    (!given?.withheld && !isOpen(form));
+    (given ? !given.withheld : !isOpen(form));
   const { targetId } = store.descents.get(relationshipId) ?? {};
   const keysOf = successorKeys(store, templateId, targetId, given?.fieldMap);
   const replacing = { keysOf, groups: given?.groups, holdsMore };

@@ -8,10 +8,11 @@ import { notify } from "./notify.ts";
 /** So many documents are named. */
 const MOST_NAMED = 5;
 
-/** Notifies whoever replaces documents of those that are still there. */
-export function tellOfStaying(access: FormAccess, successor: Form): void {
+/** Notifies whoever replaces documents of those that are still there, and returns the lines for the answer. */
+export function tellOfStaying(access: FormAccess, successor: Form): string[] {
   const lines = whatStays(access, successor);
   if (lines.length) notify(access.store, access.caller, successor, lines.join("<br>"));
+  return lines;
 }
 
 /** A line for each document that another one was to replace and hasn't: why, and what to do. Somebody else may have been first. */

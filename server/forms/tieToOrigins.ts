@@ -11,9 +11,7 @@ import type { FormAccess } from "./FormAccess.ts";
 
 /** What the server has last put into a document, unpacked. */
 export interface Given extends FormContent, KnownPlaces {
-  /** Whether the documents that it is to replace can give way to it. Earlier servers named no others. */
-  givesWay?: boolean;
-  /** The data keys that weren't given to its maker. Nothing where an earlier server has left out their values. */
+  /** The data keys that weren't given to its maker. Nothing where the documents that it is to replace can't give way to it. */
   withheld?: string[];
   /** Where the fields of those documents lie in it. */
   fieldMap?: FieldMap;

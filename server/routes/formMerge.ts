@@ -13,7 +13,7 @@ import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { successorKeys } from "../forms/successorKeys.ts";
-import { tellOfStaying, whatStays } from "../forms/tellOfStaying.ts";
+import { tellOfStaying } from "../forms/tellOfStaying.ts";
 import { noteOrigins, unpackGiven } from "../forms/tieToOrigins.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
@@ -112,8 +112,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       : [create()];
     if (createAsParent) for (const formId of sourceIds) adopt(access.get(formId), created, access);
     succession.removeForerunners(writer);
-    tellOfStaying(access, created[0]);
-    const staying = whatStays(access, created[0]);
+    const staying = tellOfStaying(access, created[0]);
     return { createRemote: true, createAsParent, staying, forms: created.map((form) => views.whole(form)) };
   });
 
