@@ -80,6 +80,12 @@ export class Form extends record(
     return compareDataKeys(a.k, b.k);
   }
 
+  /** The server, and tabs of an earlier version, know by another name what its results follow. */
+  override toStored(names?: readonly string[]): Record<string, unknown> {
+    const { resultsAsOf: templateChange, ...stored } = super.toStored(names);
+    return { ...stored, templateChange };
+  }
+
   /** Stores the document soon. Needed after one of its lists was changed in place. */
   save(): void {
     this.#content.forget();

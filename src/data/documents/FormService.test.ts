@@ -199,6 +199,26 @@ test("who submits again, once told what others have entered, keeps their own", a
   expect(data).toContainEqual({ k: key, v: "mine" });
 });
 
+test("the results of a changed document follow a formula that was corrected meanwhile; an unchanged one keeps its own", async () => {
+  const { client } = server;
+  const calculations = [{ display: "{total}", formula: "{price} * 2" }];
+  const keyMap = ["price", "total"].map((key) => ({ key, type: "number" }));
+  const former = (await client.post("template/", { name: "Bill", keyMap, calculations })).json;
+  const { templateId, lastChange } = former;
+  Templates.add(new Template({ templateId, lastChange }));
+  const data = Object.entries({ price: 5, total: 10 }).map(([k, v]) => ({ k, v }));
+  for (const title of ["One", "Other"]) await client.post("form/", { templateId, title, data });
+  await FormsRemote.load();
+  await FormService.download(FormsRemote.records.filter((form) => form.templateId === templateId));
+
+  const corrected = [{ display: "{total}", formula: "{price} * 3" }];
+  await client.put(`template/${templateId}`, { ...former, calculations: corrected });
+  Forms.records[0].setValue("price", 6);
+  const sent = await FormService.upload([...Forms.records]);
+  const stored = await Promise.all(sent.map(({ formId }) => FormService.getView(formId ?? "")));
+  expect(stored.map((form) => form.getValue("total"))).toEqual([18, 10]);
+});
+
 /** A new document of this device with photos that no server has. */
 async function newDocument(photos: number): Promise<Form> {
   const files = Array.from({ length: photos }, async (_, index) => ({

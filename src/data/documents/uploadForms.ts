@@ -56,6 +56,8 @@ export async function sendForm(data: Data): Promise<FormIO> {
       ...data,
       refusedTexts: undefined,
       foundHidden: undefined,
+      // One that nobody has changed keeps the results that it came with.
+      templateChange: data.dirty ? data.templateChange : undefined,
       rowNames: packRowNames((data.rowNames ?? {}) as RowNames),
     },
     timeout: TIMEOUT,
@@ -119,10 +121,11 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
 function showAsSent(form: Form, answer: FormIO): void {
   const { id, ...content } = form.toStored();
   const { title, lastChange, lockedBy, tags, tagInfo, thumbnail, location, partners, sync } = answer;
-  const { chatChannels, formGroupIds, hasTaskEvents, attachments } = answer;
+  const { templateChange, chatChannels, formGroupIds, hasTaskEvents, attachments } = answer;
   for (const listed of listedAs(form.formId))
     listed.load({
       ...content,
+      templateChange,
       title,
       lastChange,
       lockedBy: lockedBy ?? null,
