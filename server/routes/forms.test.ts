@@ -316,6 +316,26 @@ test("results are found by the decimals that their field shows, chosen buttons b
   expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0]);
 });
 
+test("once an answer is corrected in its template, older documents are found by the new one", async () => {
+  const { admin } = examples;
+  const design = (answer: string) => {
+    const button = { xtype: "radio", itemId: "_no", key: "no", keyName: answer, boxLabel: answer };
+    const group = { xtype: "radiogroup", itemId: "_verdict", key: "verdict", shallow: true, items: [button] };
+    return { name: "Verdicts", pages: [{ items: [group] }], keyMap: [{ key: "verdict" }, { key: "no" }] };
+  };
+  const { templateId, lastChange } = (await admin.post("template/", design("Rejekted"))).json;
+  const data = [
+    { k: "verdict", v: "Rejekted" },
+    { k: "no", v: true },
+  ];
+  await admin.post("form/", { templateId, data });
+  await admin.put(`template/${templateId}`, { ...design("Refused"), lastChange });
+  const found = async (text: string) =>
+    (await admin.get(`form/?template=${templateId}&search=${text}`)).json.forms.length;
+  await expect.poll(() => found("refused")).toBe(1);
+  expect(await found("rejekted")).toBe(0);
+});
+
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
   const { admin } = examples;
   const keyMap = ["price", "limit", "total", "fee", "verdict"].map((key) => ({ key }));

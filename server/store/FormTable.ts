@@ -1,4 +1,6 @@
+import { renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
+import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import type { Form } from "../records/Form.ts";
 import type { TagName } from "../records/records.ts";
 import type { Database } from "./Database.ts";
@@ -75,7 +77,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       },
       valuesOf: (form) => {
         const template = readings.templates.get(form.content.templateId);
-        return template ? shownValues(template)(form) : form.content.data;
+        if (!template) return form.content.data;
+        // Of several values of a field, the first counts: what its chosen button is called by now.
+        const answers = renamedChoices(new DocumentData(form.content), template.pages);
+        return [...answers, ...shownValues(template)(form)];
       },
     });
   }

@@ -9,6 +9,7 @@ import {
   withOtherTexts,
 } from "../../src/base/templates/movedKeys.ts";
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
+import { buttonIds } from "../../src/base/templates/renamedButtons.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Condition } from "../records/records.ts";
@@ -67,10 +68,11 @@ function readsOtherwise(template: Template, before: Template): boolean {
 }
 
 /** What documents show without holding it, and the rules that decide about that. */
-function shownBeside({ keyMap, repeaters = [], conditionalStyles = [], calculations = [] }: Template) {
+function shownBeside({ keyMap, pages, repeaters = [], conditionalStyles = [], calculations = [] }: Template) {
   const totals = totalsOf(keyMap).map(({ key }) => key);
   const hiding = totals.length ? conditionalStyles.filter(canHide) : [];
-  return { repeaters, totals, hiding, calculations: hiding.length ? calculations : [] };
+  const answers = buttonIds(pages);
+  return { repeaters, totals, hiding, calculations: hiding.length ? calculations : [], answers };
 }
 
 function withOwnSettings({ templates }: Store, template: Template, moved: MovedKeys): Template {
