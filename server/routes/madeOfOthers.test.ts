@@ -16,7 +16,7 @@ const tags = { "In Review": "", Approved: "", Checked: "", Sealed: "" };
 
 beforeAll(async () => {
   examples = await signInExamples();
-  const { admin, inspector } = examples;
+  const { admin } = examples;
   const keyMap = ["number", "faulty"].map((key) => ({ key, type: "number" }));
   const add = async (name: string) => {
     const template = { name, keyMap, published: true, syncSettings: [{ shared: true }] };
@@ -42,6 +42,7 @@ beforeAll(async () => {
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
   ids.tagId = tags.Approved;
   ids.tenantId = (await admin.get(`template/${inspection}/sync/`)).json[0].tenantId;
+  ids.importId = (await admin.post("import/mappings/", { templateId: inspection, map: [] })).json.importId;
   ids.groupId = (await admin.post("formGroups/", { name: "Spring" })).json.formGroupId;
   ids.userId = users.find(({ email }) => email === "inspector@vexo.example")?.userId ?? "";
 
@@ -51,7 +52,6 @@ beforeAll(async () => {
   made.inspection = (await make("inspect", made.order)).json.forms[0].formId;
   made.other = await create(inspection);
   made.summary = (await make("sum up", made.inspection, made.other)).json.forms[0].formId;
-  for (const formId of Object.values(made)) await inspector.put(`form/${formId}/watch`);
 });
 afterAll(() => examples.server.end());
 
@@ -98,6 +98,13 @@ const ways: Record<string, (path: string) => Promise<Answer>> = {
     const [{ fileId }] = (await attach(examples.admin, "form/new/attach/?phantom=true", ["plan.svg"])).json;
     return examples.admin.delete(path.replace(ids.id, fileId));
   },
+  "POST import/:importId/job": async (path) => {
+    const answer = await attach(examples.admin, path, ["inspections.csv"], {}, "number;faulty\n7;7");
+    await examples.admin.get(`import/job/${answer.json.sessionId}`);
+    made.other = (await examples.admin.get("form/")).json.forms[0].formId;
+    made.summary = (await make("sum up", made.inspection, made.other)).json.forms[0].formId;
+    return answer;
+  },
   "POST form/merge": async () => {
     const answer = await make("inspect again", made.inspection);
     made.inspection = answer.json.forms[0].formId;
@@ -137,13 +144,16 @@ async function look(before: Map<string, State>): Promise<Map<string, State>> {
 }
 
 test("whatever stores a document, a summary says what its inspections say, and what nobody has changed stays as it was", async () => {
-  const { admin } = examples;
+  const { admin, inspector } = examples;
   const listed: ListedRoute[] = (await admin.get("test/routes")).json;
   const routes = listed.filter(({ method, path }) => method !== "GET" && path.includes("/:formId"));
   const names = routes.map(({ method, path }) => `${method} ${path}`);
   let states = new Map<string, State>();
   for (const name of new Set([...names, ...Object.keys(ways)])) {
-    for (const formId of Object.values(made)) await admin.put(`form/${formId}/tag/${tags["In Review"]}`);
+    for (const formId of Object.values(made)) {
+      await admin.put(`form/${formId}/tag/${tags["In Review"]}`);
+      await inspector.put(`form/${formId}/watch`);
+    }
     const before = await look(states);
     ids.formId = made.inspection;
     const [method, path] = name.replace(/:(\w+)/g, (_, parameter) => ids[parameter]).split(" ");

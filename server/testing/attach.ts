@@ -6,9 +6,10 @@ export async function attach(
   path: string,
   names: string[],
   headers = {},
+  content = "<svg/>",
 ): Promise<Answer> {
   const body = new FormData();
-  for (const name of names) body.append("files", new Blob(["<svg/>"], { type: "image/svg+xml" }), name);
+  for (const name of names) body.append("files", new Blob([content], { type: "image/svg+xml" }), name);
   const encoded = new Response(body);
   const type = encoded.headers.get("content-type") ?? "";
   const bytes = new Uint8Array(await encoded.arrayBuffer());
