@@ -9,16 +9,16 @@ import { Roles } from "../../data/roles/Roles";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { hasUnsent, mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
+import { RecordsController } from "../RecordsController";
 import { formGroupColumns } from "./formGroupColumns";
 
 const adminRoles = ["Admin", "TemplateDesign", "WorkflowAdmin"];
 
 /** Users set up their groups of documents, administrators those of everybody. Every change is sent at once. */
-export class FormGroupsController extends ViewController {
+export class FormGroupsController extends RecordsController<ManageFormGroup> {
   @observable accessor adminViewEnabled = false;
   readonly #storage = ManageFormGroup.storage();
   readonly #groups = new Collection(ManageFormGroup, { storage: this.#storage, writesAtOnce: true });
@@ -38,21 +38,13 @@ export class FormGroupsController extends ViewController {
     void this.loadOrClose(this.#groups, UserProfiles, Roles);
   }
 
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
-  }
-
   get isAdminUser(): boolean {
     return adminRoles.some((role) => Account.getUser()?.roles.includes(role));
   }
 
   toggleAdminView = async () => {
     await this.underMask(() => this.#groups.savedRecords()); // their writes belong to the present address
-    if (!(await mayLeave(this.grid))) return;
+    if (!(await this.mayClose())) return;
     await this.loadOrClose(() => {
       this.#switchView();
       return this.#groups.load();

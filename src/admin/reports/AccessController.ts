@@ -11,13 +11,13 @@ import { Roles } from "../../data/roles/Roles";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { BaseField } from "../../ui/fields/BaseField";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { hasUnsent, mayLeave } from "../mayLeave";
+import { RecordsController } from "../RecordsController";
 import { accessColumns, MISSING } from "./accessColumns";
 
 /** Administrators decide who may open which report. Every change of a row that names a report is sent at once. */
-export class AccessController extends ViewController {
+export class AccessController extends RecordsController<AccessModel> {
   readonly #resources = new Collection(ResourceDetail, {
     storage: ResourceDetail.storage(),
     until: this.ended,
@@ -45,14 +45,6 @@ export class AccessController extends ViewController {
     this.whenEnded(() => this.#renewUser().catch(reportFailure));
     void this.#load();
     if (this.#isService) this.#loadWorkspace().catch(reportFailure);
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   addAccess = () => this.grid.addEmpty();

@@ -11,10 +11,10 @@ import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing, sharingColumn, templatesColumn } from "../columns";
-import { hasUnsent, mayLeave } from "../mayLeave";
+import { RecordsController } from "../RecordsController";
 import { restrictorColumn } from "../restrictorColumn";
 import { levelColumn } from "./levelColumn";
 import { rights } from "./rights";
@@ -25,7 +25,7 @@ export interface RolesInputs {
 }
 
 /** Administrators define the roles that give users their rights on documents. Every change is sent at once. */
-export class RolesController extends ViewController<RolesInputs> {
+export class RolesController extends RecordsController<Role, RolesInputs> {
   readonly grid = new RecordGrid({
     source: Roles,
     columns: roleColumns(),
@@ -38,14 +38,6 @@ export class RolesController extends ViewController<RolesInputs> {
     this.grid.events.on("beforeedit", (change) => askBeforeWithdrawing("role", change));
     this.whenEnded(handOverRoles);
     if (!Roles.records.length) void this.addRole();
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   addRole = () => this.grid.addEmpty();

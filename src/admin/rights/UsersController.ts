@@ -11,9 +11,9 @@ import { UserProfiles } from "../../data/users/UserProfiles";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { CellSelection } from "../../ui/grid/selection/CellSelection";
 import type { Area } from "../../ui/grid/selection/Selection";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { hasUnsent, mayLeave } from "../mayLeave";
+import { RecordsController } from "../RecordsController";
 import { rights } from "./rights";
 import { userColumns } from "./userColumns";
 
@@ -21,7 +21,7 @@ import { userColumns } from "./userColumns";
 const filledFields = new Set<string>(["userRoleIds", "divs", ...rights, "defaultNotify"]);
 
 /** Administrators manage the company's users and their rights. Every change is sent at once. */
-export class UsersController extends ViewController {
+export class UsersController extends RecordsController<ManageUser> {
   readonly users = new Collection(ManageUser, { storage: ManageUser.storage(), writesAtOnce: true });
   readonly grid: RecordGrid<ManageUser> = new RecordGrid({
     source: this.users,
@@ -47,14 +47,6 @@ export class UsersController extends ViewController {
     });
     this.whenEnded(() => this.#reloadProfiles());
     void this.loadOrClose(this.users, () => Roles.load());
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   openRoles = () => this.open("vexo-manage-roles", { userStore: this.users });

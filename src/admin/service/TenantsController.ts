@@ -9,9 +9,9 @@ import { ServiceTenant } from "../../data/tenants/ServiceTenant";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { CellSelection } from "../../ui/grid/selection/CellSelection";
 import { painted } from "../../ui/painted";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { hasUnsent, mayLeave } from "../mayLeave";
+import { RecordsController } from "../RecordsController";
 import { readInvitation, type TenantData } from "../wizard/invitationLink";
 import { detailColumns, tenantColumns } from "./tenantColumns";
 
@@ -21,7 +21,7 @@ export interface TenantsInputs {
 }
 
 /** Customer service looks after all accounts. Every change is sent at once. */
-export class TenantsController extends ViewController<TenantsInputs> {
+export class TenantsController extends RecordsController<ServiceTenant, TenantsInputs> {
   readonly tenants = new Collection(ServiceTenant, { storage: ServiceTenant.storage(), writesAtOnce: true });
   readonly grid: RecordGrid<ServiceTenant> = new RecordGrid({
     source: this.tenants,
@@ -37,14 +37,6 @@ export class TenantsController extends ViewController<TenantsInputs> {
   constructor(inputs: TenantsInputs, parent?: AnyController) {
     super(inputs, parent);
     void this.#start();
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   search = (term: string) => {

@@ -6,15 +6,15 @@ import { Tags } from "../../data/tags/Tags";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing } from "../columns";
-import { hasUnsent, mayLeave } from "../mayLeave";
 import { roleNames, templateNames, userEmails, userNames } from "../names";
+import { RecordsController } from "../RecordsController";
 import { tagColumns } from "./tagColumns";
 
 /** Administrators define the company's tags. Every change is sent at once. */
-export class TagsController extends ViewController {
+export class TagsController extends RecordsController<Tag> {
   readonly grid = new RecordGrid({
     source: Tags,
     columns: tagColumns(() => this.open("vexo-tasks")),
@@ -37,14 +37,6 @@ export class TagsController extends ViewController {
     this.grid.events.on("beforeedit", (change) => mayRestrict(change) && askBeforeWithdrawing("tag", change));
     this.whenEnded(() => handOverTags(this.#before));
     void this.#load();
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   addTag = () => this.grid.addEmpty();

@@ -6,16 +6,16 @@ import { listColumn } from "../../ui/grid/columns/kinds/listColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { deleteColumn } from "../columns";
-import { hasUnsent, mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
+import { RecordsController } from "../RecordsController";
 import { restrictorColumn } from "../restrictorColumn";
 import { fieldHints } from "./fieldHints";
 
 /** Users say which documents they want to be notified about. Every change is sent at once. */
-export class WatchlistRulesController extends ViewController {
+export class WatchlistRulesController extends RecordsController<WatchlistRule> {
   readonly #rules = new Collection(WatchlistRule, { storage: WatchlistRule.storage(), writesAtOnce: true });
   readonly grid = new RecordGrid<WatchlistRule>({
     source: this.#rules,
@@ -54,14 +54,6 @@ export class WatchlistRulesController extends ViewController {
     super(inputs, parent);
     this.grid.events.on("beforeedit", mayEdit);
     void this.loadOrClose(this.#rules);
-  }
-
-  override hasUnsaved(): boolean {
-    return hasUnsent(this.grid);
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(this.grid);
   }
 
   async removeRow(rule: WatchlistRule): Promise<void> {

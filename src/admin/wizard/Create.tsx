@@ -68,7 +68,6 @@ const General = observer(({ wizard }: StepProps) => {
           displayField="name"
           valueField="clientId"
           allowBlank={false}
-          validator={notBlank}
           validateOnFocusLeave={false}
           autoFocus
         />
@@ -85,7 +84,6 @@ const General = observer(({ wizard }: StepProps) => {
           tooltip="The colloquial name you use for this organization."
           bind={[tenant, "shortName"]}
           allowBlank={false}
-          validator={notBlank}
           disabled={disabled}
         />
         <Field
@@ -137,7 +135,6 @@ const General = observer(({ wizard }: StepProps) => {
 
 const AWAITED = "Nobody has signed in there yet. Whom you add is invited in place of those before.";
 const none = [] as const;
-const notBlank = (text: unknown) => (String(text).trim() ? undefined : "Required");
 
 const TemplateChoice = observer(({ wizard }: StepProps) => {
   const { availableTemplates, selectedTemplates, templateIds, lockTemplates } = wizard.model;

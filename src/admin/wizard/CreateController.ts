@@ -32,11 +32,10 @@ export class CreateController extends EditController<WizardInputs> {
 
   /** For the window around the wizard. */
   override hasUnsaved(): boolean {
-    for (const field of this.details.fields) field.flush();
+    this.details.flush();
     this.users.editing.complete();
     const { tenant, users } = this.model;
-    const isChanged = [tenant, ...users.records].some((record) => record.isChanged);
-    return isChanged;
+    return [tenant, ...users.records].some((record) => record.isChanged);
   }
 
   next = async () => {

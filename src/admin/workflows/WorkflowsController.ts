@@ -3,16 +3,16 @@ import { Roles } from "../../data/roles/Roles";
 import { Tags } from "../../data/tags/Tags";
 import { TaskEventTypes } from "../../data/taskEvents/TaskEventTypes";
 import { UserProfiles } from "../../data/users/UserProfiles";
-import { type AnyController, ViewController } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { hasUnsent, mayLeave } from "../mayLeave";
-import type { TargetType } from "./Workflow";
+import { RecordsController } from "../RecordsController";
+import type { TargetType, Workflow } from "./Workflow";
 import { WorkflowGrid } from "./WorkflowGrid";
 import { WorkflowOptions } from "./WorkflowOptions";
 import { type TypeName, workflowTypes } from "./workflowTypes";
 
 /** Administrators say what the server does when something happens to a document. Every change is sent at once. */
-export class WorkflowsController extends ViewController {
+export class WorkflowsController extends RecordsController<Workflow> {
   readonly #options = new WorkflowOptions();
   /** One for each type and kind of target: what is half typed in one stays while others are shown. */
   readonly #grids = new Map<string, WorkflowGrid>();
@@ -27,12 +27,8 @@ export class WorkflowsController extends ViewController {
     this.show({});
   }
 
-  override hasUnsaved(): boolean {
-    return hasUnsent(...this.#grids.values());
-  }
-
-  override mayClose(): Promise<boolean> {
-    return mayLeave(...this.#grids.values());
+  protected override get grids(): readonly WorkflowGrid[] {
+    return [...this.#grids.values()];
   }
 
   get types(): TypeName[] {
