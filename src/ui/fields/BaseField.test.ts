@@ -142,7 +142,7 @@ test("is no longer marked as wrong once its rules allow what it holds", () => {
   expect(errors).toEqual([1, 0, 1, 0]);
 });
 
-test("goes back to what was loaded, or to what it was created with", () => {
+test("goes back to what was loaded", () => {
   const field = textField({ value: "A" });
   field.setValue("B");
   field.commit();
@@ -150,8 +150,6 @@ test("goes back to what was loaded, or to what it was created with", () => {
   expect(field.isDirty).toBe(true);
   field.reset();
   expect([field.value, field.isDirty]).toEqual(["B", false]);
-  field.reset(true);
-  expect(field.value).toBe("A");
 });
 
 test("what a pattern refuses is told with the example that the empty field shows, if that is one", () => {

@@ -12,7 +12,7 @@ export type MessageTarget = "qtip" | "under" | "none";
 
 const fieldSettings = {
   value: undefined as unknown,
-  /** The record's field that the value belongs to, when a form loads a record. */
+  /** By this name, browsers know what to fill in. */
   name: optional<string>(),
 
   /** May hold markup. */
@@ -46,8 +46,6 @@ const fieldSettings = {
   lockOnChange: false,
   /** Shows a button that empties the field while it holds something. */
   clearable: false,
-  /** More buttons at the end of the input, before the field's own. */
-  extraButtons: [] as readonly FieldButton[],
 
   // State, kept with the settings so that one observable serves both.
   /** What the user has typed, until the field has taken it over. */
@@ -80,8 +78,6 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   static override readonly isFormField: boolean = true;
 
-  /** What the field was created with. */
-  initialValue: unknown;
   /** What the field held when it was last loaded or saved. */
   originalValue: unknown;
   readonly #pause = new Delay();
@@ -96,7 +92,6 @@ export class BaseField extends settings(fieldSettings, Component) {
     const value = this.readValue(given);
     this.write("value", value);
     this.write("unreadText", unreadIn(given, value));
-    this.initialValue = value;
     this.originalValue = value;
     super.init();
     if (value && this.typedText === undefined) this.#lockIfRight();
@@ -292,17 +287,16 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.originalValue = this.value;
   }
 
-  /** Puts back what was loaded, or what the field was created with. */
-  reset(toInitial = false): void {
+  /** Puts back what was loaded or saved. */
+  reset(): void {
     this.forgetText();
-    this.setValue(toInitial ? this.initialValue : this.originalValue);
+    this.setValue(this.originalValue);
     this.showErrors([]);
   }
 
   /** The buttons at the end of the input, in their order. Fields with a list or a picker add theirs. */
   get buttons(): readonly FieldButton[] {
-    const clear = this.clearable && !this.isEmpty && !this.isReadOnly ? [clearButton] : [];
-    return [...clear, ...this.extraButtons];
+    return this.clearable && !this.isEmpty && !this.isReadOnly ? [clearButton] : [];
   }
 
   /** Enter takes what is highlighted, not what was typed. */

@@ -258,10 +258,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.#originalItems = this.chosen.map((value) => this.itemOf(value)).filter((item) => item !== undefined);
   }
 
-  override reset(toInitial = false): void {
-    const items = toInitial ? [] : this.#originalItems;
+  override reset(): void {
+    const items = this.#originalItems;
     if (this.multiSelect) for (const item of items) this.hold(item); // before the choices come back, which stand for them
-    super.reset(toInitial);
+    super.reset();
     if (!this.multiSelect && items[0]) this.#take(items[0]);
   }
 
@@ -464,13 +464,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.#selectOnlyItem(isAtStart);
     const lost = this.#lostItem;
     if (lost && !isBlank(this.filterValue) && this.isOffered(lost)) this.setValue(this.#take(lost));
-    if (item && !this.isListLoading) this.#followFilter(item);
-    else if (item)
-      when(
-        () => !this.isListLoading,
-        () => this.#followFilter(item),
-        { signal: this.ended },
-      );
+    if (item) this.whenListed(() => this.#followFilter(item));
+  }
+
+  /** Does work at once, or as soon as the list is there. */
+  protected whenListed(work: () => void): void {
+    if (this.isListLoading) when(() => !this.isListLoading, work, { signal: this.ended });
+    else work();
   }
 
   /** A value that is given later stands for what the list offers then. */
@@ -559,7 +559,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       if (this.hasFocus) this.list?.search(this.queryIn(text), this.#highlightsBest);
       else this.validate();
     };
-    when(() => !this.isListLoading, check, { signal: this.ended });
+    this.whenListed(check);
   }
 
   /**
@@ -585,8 +585,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       const [item, ...more] = this.offeredItems;
       if (this.filterValue === filterValue && item && !more.length) this.#replace(() => this.#take(item));
     };
-    if (this.isListLoading) when(() => !this.isListLoading, select, { signal: this.ended });
-    else select();
+    this.whenListed(select);
   }
 
   /**

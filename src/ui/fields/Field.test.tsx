@@ -11,7 +11,6 @@ import { Field, FormOfFields } from "./Field";
 import { FieldForm } from "./FieldForm";
 
 class Tag extends record({ name: text("") }) {}
-class Person extends record({ name: text(""), city: text("") }) {}
 class Model {
   @observable accessor name = "Ann";
 }
@@ -37,26 +36,21 @@ test("a field shows and changes a record and a model", async () => {
   expect(model.name).toBe("");
 });
 
-test("a form of fields shows what is wrong, and writes back only what the user has changed", async () => {
+test("a form of fields goes to the first that is wrong", async () => {
   const form = new FieldForm();
-  const person = new Person({ name: "Ann", city: "Bern" });
   draw(
     <FormOfFields value={form}>
-      <Field type="textfield" label="Name" name="name" allowBlank={false} />
-      <Field type="textfield" label="City" name="city" />
+      <Field type="textfield" label="Name" allowBlank={false} />
+      <Field type="textfield" label="City" allowBlank={false} />
     </FormOfFields>,
   );
   await expect.element(page.getByLabelText("Name")).toBeVisible();
   expect(form.validate()).toBe(false);
   await expect.element(page.getByLabelText("Name")).toHaveFocus();
 
-  form.loadRecord(person);
-  person.set({ city: "Basel" });
   await page.getByLabelText("Name").fill("Bob");
-  form.updateRecord();
-  expect([person.name, person.city, form.validate()]).toEqual(["Bob", "Basel", true]);
-  form.reset();
-  await expect.element(page.getByLabelText("Name")).toHaveValue("Ann");
+  expect(form.validate()).toBe(false);
+  await expect.element(page.getByLabelText("City")).toHaveFocus();
 });
 
 test("what is typed into a number takes its place, though it was shown in another form before", async () => {

@@ -1,4 +1,3 @@
-import { when } from "mobx";
 import { isBlank } from "../../base/values/isEmpty";
 import { isObject } from "../../base/values/isObject";
 import { registerType, settings } from "../Component";
@@ -64,13 +63,7 @@ export class Tag extends settings(tagSettings, TagField) {
     super.write(name, value);
     // The filter that a form opens with is nobody's change: what the document holds stays.
     if (!this.isReady || this.filterValue === filterValue || this.inherited("isOpening")) return;
-    if (!this.isListLoading) this.#dropMissing(rows);
-    else
-      when(
-        () => !this.isListLoading,
-        () => this.#dropMissing(rows),
-        { signal: this.ended },
-      );
+    this.whenListed(() => this.#dropMissing(rows));
   }
 
   /** The chosen values as the document holds them. */

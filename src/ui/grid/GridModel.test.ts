@@ -269,13 +269,10 @@ test("texts with tabs, lines and quotes come back as they were copied", () => {
   expect(source.records.map(({ name }) => name)).toEqual(names);
 });
 
-test.each([
-  [false, '"x"'],
-  [true, "x"],
-])("quotes that a cell doesn't need are dropped where a grid says so: %s", (readsQuotedCells, name) => {
+test("quotes that a cell doesn't need are part of its text", () => {
   const source = items("a");
-  gridOf(source, { readsQuotedCells }).clipboard.putCellData('"x"\t2\n');
-  expect(source.records[0].name).toBe(name);
+  gridOf(source).clipboard.putCellData('"x"\t2\n');
+  expect(source.records[0].name).toBe('"x"');
 });
 
 test("copies a range as text; cutting empties it, unless the grid is read-only", () => {

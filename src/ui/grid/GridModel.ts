@@ -1,5 +1,5 @@
 import { action, computed, observable, observableRef, reaction } from "mobx";
-import type { CSSProperties, ReactNode } from "react";
+import type { ReactNode } from "react";
 import { Emitter } from "../../base/events/Emitter";
 import { viewState } from "../../base/page/viewState";
 import type { Entity } from "../../base/records/Entity";
@@ -85,8 +85,6 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   holdsRows?(record: R): boolean;
   /** Copies and pastes cells. */
   hasClipboard?: boolean;
-  /** Quotes around a pasted cell are never part of it. Otherwise they are, unless a spreadsheet needed them. */
-  readsQuotedCells?: boolean;
   /** Sums leave out values below zero. */
   ignoreBelowZero?: boolean;
   /** Under this id, the device remembers how people leave the grid. */
@@ -96,7 +94,6 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   /** Points out the row at which the keyboard comes to the grid; else that is the first one in view. */
   isEntry?(record: R): boolean;
   rowClass?(record: R): string | undefined;
-  rowStyle?(record: R): CSSProperties | undefined;
   /** What stands under the cells of a row, if anything. */
   rowBody?(record: R): ReactNode;
   /** The body shows only when the user opens it, by an expander column. */

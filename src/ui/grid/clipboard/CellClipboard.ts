@@ -45,7 +45,7 @@ export class CellClipboard<R extends Entity> {
     const { grid } = this;
     if (grid.isReadOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
     const start = this.#start;
-    const rows = readBlock(text, grid.settings.readsQuotedCells);
+    const rows = readBlock(text);
     // The records are taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
     const columns = grid.columns.shown

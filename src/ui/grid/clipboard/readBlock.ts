@@ -3,12 +3,12 @@ const CELL_PATTERN = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r
 
 /**
  * Reads rows of cells from a text: tabs between cells, line breaks between rows. Spreadsheets put quotes around a cell
- * that holds tabs, line breaks or quotes; other quotes are part of the text, unless `dropsAllQuotes`.
+ * that holds tabs, line breaks or quotes; other quotes are part of the text.
  */
-export function readBlock(text: string, dropsAllQuotes = false): string[][] {
+export function readBlock(text: string): string[][] {
   const rows: string[][] = [[]];
   for (const [, quoted, plain, end] of text.replace(/(?:\r\n|\r|\n)$/, "").matchAll(CELL_PATTERN)) {
-    rows[rows.length - 1].push(quoted === undefined ? plain : unquote(quoted, dropsAllQuotes));
+    rows[rows.length - 1].push(quoted === undefined ? plain : unquote(quoted));
     if (!end) break;
     if (end !== "\t") rows.push([]);
   }
@@ -21,6 +21,6 @@ export function writeBlock(rows: readonly (readonly string[])[]): string {
   return rows.map((cells) => cells.map(quote).join("\t")).join("\n");
 }
 
-function unquote(content: string, dropsAllQuotes: boolean): string {
-  return dropsAllQuotes || /["\t\r\n]/.test(content) ? content.replaceAll('""', '"') : `"${content}"`;
+function unquote(content: string): string {
+  return /["\t\r\n]/.test(content) ? content.replaceAll('""', '"') : `"${content}"`;
 }

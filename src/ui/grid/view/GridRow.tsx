@@ -43,7 +43,6 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
       aria-level={grid.rows.tree && row.depth + 1}
       aria-expanded={row.isLeaf ? undefined : row.isOpen}
       className={classNames("grid-row", state.mark === "row" && "selected", settings.rowClass?.(record))}
-      style={settings.rowStyle?.(record)}
     >
       {drawn.map((column) => drawCell({ grid, column, row, record }, state, isPartial))}
       {body && <div className="grid-body">{body}</div>}
