@@ -164,7 +164,7 @@ async function createTenant(
       await server.sendMail({
         to: [user.email],
         subject: "You are invited to Vexo",
-        text: `${news}\n\n${adviceFor(tenant, origin, server.address())}`,
+        text: `${news}\n\n${adviceFor(store.tenants.get(holder.tenantId)!, origin, server.address())}`,
       });
   }
   for (const { userId } of [...corrected, ...replaced])
@@ -208,7 +208,10 @@ function removeUsers(store: Store, { tenantId, name }: Tenant): User[] {
   return users;
 }
 
-/** The link opens the window in which customer service connects companies, and nothing for others. */
+/**
+ * The link opens the window in which customer service connects companies, and nothing for others. It says what the user's own
+ * company is called: whoever invites them may call it otherwise.
+ */
 function adviceFor({ name }: Tenant, origin: Tenant | undefined, address: string): string {
   const query = new URLSearchParams({
     createaccount: JSON.stringify({ name, originTenantId: origin?.tenantId }),

@@ -1,5 +1,6 @@
 import { tellOfSharing } from "../forms/notify.ts";
 import { sharesWithout } from "../forms/shareForm.ts";
+import type { Server } from "../http/Server.ts";
 import type { Form } from "../records/Form.ts";
 import type { Tenant } from "../records/records.ts";
 import { holdersOf } from "../session/accountsNamed.ts";
@@ -14,9 +15,15 @@ import { takeBack } from "./createTenant.ts";
 
 /**
  * Whoever has an account gets no second one by an invitation: it makes a company to which nobody will ever come. Once customer
- * service connects the one where they work, that takes its place, with all that was meant for it.
+ * service connects the one where they work, that takes its place, with all that was meant for it. Colleagues who were invited
+ * with them hear who can give them an account there, as their links are over.
  */
-export function replaceAwaited(store: Store, { user }: Caller, origin: Tenant, partner: Tenant): void {
+export async function replaceAwaited(
+  { store, sendMail }: Server,
+  { user }: Caller,
+  origin: Tenant,
+  partner: Tenant,
+): Promise<void> {
   const worksThere = (address: string) =>
     holdersOf(store, address, "").some((holder) => worksFor(holder, partner.tenantId));
   for (const [awaitedId, partnership] of awaitedPartners(store, origin.tenantId)) {
@@ -36,7 +43,15 @@ export function replaceAwaited(store: Store, { user }: Caller, origin: Tenant, p
       tellOfSharing(store, { user, tenant: origin }, partner.tenantId, moved);
     }
     moveTasksAndTalks(store, origin.tenantId, awaitedId, partner.tenantId);
-    for (const { userId } of takeBack(store, awaited, origin.tenantId)) store.passwordResets.remove(userId);
+    for (const { userId, email } of takeBack(store, awaited, origin.tenantId)) {
+      store.passwordResets.remove(userId);
+      if (worksThere(email)) continue;
+      await sendMail({
+        to: [email],
+        subject: "Your invitation to Vexo",
+        text: `${partner.name} works with Vexo already, and with ${origin.name} from now on. The link that you got is over: please ask your colleagues who administrate Vexo for an account.`,
+      });
+    }
   }
 }
 

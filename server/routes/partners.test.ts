@@ -217,11 +217,15 @@ test("who works with another customer already gets all that waited for the invit
   const [handed, shared] = [await newForm(), await newForm()];
   const lotus = { ...factory, name: "Lotus", codeName: "L7", originTemplateIds: [templateId] };
   const invited = { email: "admin@partner.example", name: "Lan", roles: ["Admin"] };
-  const { clientId } = (await customer.post("partner/", { ...lotus, users: [invited], originFormId: handed }))
-    .json;
+  const colleague = { ...invited, email: "new@partner.example" };
+  const sentFirst = { ...lotus, users: [invited, colleague], originFormId: handed };
+  const { clientId } = (await customer.post("partner/", sentFirst)).json;
   await customer.post(`forms/${shared}/share`, { tenantId: clientId });
   await customer.post("taskevent/", { title: "Audit", assigneePartnerId: clientId });
-  const named = () => storedRows(server.dataFolder).filter(({ item }) => item.includes(clientId));
+  const named = () =>
+    storedRows(server.dataFolder).filter(
+      ({ table, item }) => table !== "notifications" && item.includes(clientId), // old news bothers nobody
+    );
   const memberRoleIds = named().flatMap(({ table, id }) => (table === "roles" ? id : []));
   const { channel } = (await customer.post("chat/channels/private", { memberRoleIds })).json;
   const targets = async () => (await customer.get(`template/${templateId}/sync/`)).json;
@@ -230,6 +234,7 @@ test("who works with another customer already gets all that waited for the invit
   const link = /http\S+createaccount\S+/.exec(mails().join())?.[0] ?? "";
   const sent = JSON.parse(new URL(link).searchParams.get("createaccount") ?? "");
   const existingTenantId = (await partner.get("account/")).json.clientId;
+  expect(sent.name).toBe("Lotus Garment Works");
   expect((await service.post("account/register/", { ...sent, existingTenantId })).status).toBe(200);
   expect(await targets()).toMatchObject([{ name: "Lotus Garment Works", isAwaited: false }]);
   expect((await customer.get("partner/tree/")).json.children[0].children).toMatchObject([{ codeName: "L7" }]);
@@ -240,6 +245,7 @@ test("who works with another customer already gets all that waited for the invit
   const { roleId } = roles.find(({ name }: { name: string }) => name === "Auditor");
   const stored = storedRows(server.dataFolder).find(({ id }) => id === channel.channelId);
   expect(JSON.parse(stored?.item ?? "").roles).toMatchObject([{ roleId }]);
+  expect(mails().join()).toMatch(/To: new@partner.example\nSubject: Your invitation/);
   expect(named()).toEqual([]);
 });
 

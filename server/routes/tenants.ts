@@ -84,7 +84,8 @@ export function tenantRoutes(app: Api, server: Server): void {
       const { caller, body } = request;
       caller.mustServe();
       const origin = body.originTenantId ? find(body.originTenantId) : undefined;
-      if (origin && body.existingTenantId) replaceAwaited(store, caller, origin, find(body.existingTenantId));
+      if (origin && body.existingTenantId)
+        await replaceAwaited(server, caller, origin, find(body.existingTenantId));
       return clientOf(await registerAccount(server, request, body, origin));
     });
 
