@@ -6,7 +6,7 @@ import type { ApiRequest } from "../http/Api.ts";
 import { isCorrected } from "../http/onTopOf.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
-import type { Role, Tenant, User } from "../records/records.ts";
+import type { Features, Role, Tenant, User } from "../records/records.ts";
 import { holdersOf } from "../session/accountsNamed.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -49,7 +49,7 @@ export const newTenant = some({
 });
 export type NewTenant = Static<typeof newTenant>;
 
-const firstFeatures = {
+export const firstFeatures: Features = {
   chat: true,
   videoCall: true,
   taskManagement: true,

@@ -37,19 +37,15 @@ export class ChatHub {
   }
 
   isListening(user: UserIdentity): boolean {
-    return [...this.#listeners.keys()].some(({ caller }) => caller && memberKey(caller) === memberKey(user));
+    return this.#windowsOf(user).length > 0;
   }
 
   tellMembers<Name extends EventName>(channel: Channel, name: Name, ...[data]: ChatHubEvents[Name]): void {
     this.#tell(this.#membersOf(channel), name, () => data);
   }
 
-  /** Every window of one user. */
   tellUser<Name extends EventName>(user: UserIdentity, name: Name, ...[data]: ChatHubEvents[Name]): void {
-    const own = [...this.#listeners.keys()].filter(
-      ({ caller }) => caller && memberKey(caller) === memberKey(user),
-    );
-    this.#tell(own, name, () => data);
+    this.#tell(this.#windowsOf(user), name, () => data);
   }
 
   /** Each member gets the channel as that member may see it. */
@@ -60,6 +56,12 @@ export class ChatHub {
   ): void {
     const describe = ({ request }: Listener) => new ChatViews(this.store, request).channel(channel);
     this.#tell(this.#membersOf(channel, only), name, describe);
+  }
+
+  #windowsOf(user: UserIdentity): Listener[] {
+    return [...this.#listeners.keys()].filter(
+      ({ caller }) => caller && memberKey(caller) === memberKey(user),
+    );
   }
 
   #membersOf(channel: Channel, only: Audience = () => true): Listener[] {

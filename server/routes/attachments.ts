@@ -20,6 +20,7 @@ import { type StoredUpload, storeUploads } from "../http/storeUploads.ts";
 import type { Attachment, Form } from "../records/Form.ts";
 import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
+import { designedTemplate } from "../templates/designedTemplate.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
@@ -211,11 +212,9 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     return waiting;
   }
 
-  function designed({ caller, params }: ApiRequest): Template {
-    caller.mustHave("TemplateDesign");
-    const template = store.templates.get(params.templateId);
-    if (template?.tenantId !== caller.tenantId || !template) throw new Refusal(404);
-    mustBeFree(template, caller);
+  function designed(request: ApiRequest): Template {
+    const template = designedTemplate(store, request);
+    mustBeFree(template, request.caller);
     return template;
   }
 }

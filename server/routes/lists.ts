@@ -18,7 +18,7 @@ import {
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { asLongAsStored } from "../http/asLongAsStored.ts";
 import { isOutdated } from "../http/isOutdated.ts";
-import { datedIdForNew, idForNew } from "../http/ownItems.ts";
+import { datedIdForNew, idForNew, ownItem } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -136,10 +136,7 @@ export function listRoutes(app: Api, { store }: Server): void {
 
   function edited({ caller, params }: ApiRequest): List {
     caller.mustHave(...editors);
-    const list = store.lists.get(params.listId);
-    if (list?.tenantId !== caller.tenantId || !list)
-      throw new Refusal(404, "This list doesn't exist any more.");
-    return list;
+    return ownItem(store.lists, caller, params.listId, "list");
   }
 }
 

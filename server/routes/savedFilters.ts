@@ -23,15 +23,8 @@ const MOST_KEPT = 200;
 /** Selections of documents that each user keeps. */
 export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.get("/userfilter", { config: { slow: true } }, async ({ caller }, reply) => {
-    const filters = inPortions(store, store.savedFilters.each("user", caller.userId), (filter) =>
-      filter.tenantId === caller.tenantId
-        ? [{ index: filter.index, json: JSON.stringify(shown(filter)) }]
-        : [],
-    );
-    const found: { index: number; json: string }[] = [];
-    for await (const portion of filters) found.push(...portion);
-    const inOrder = found.sort((one, other) => one.index - other.index).map(({ json }) => [json]);
-    return sendLong(reply, '{"children":[', inOrder, "]}");
+    const filters = inPortions(store, filtersOf(caller), (filter) => [JSON.stringify(shown(filter))]);
+    return sendLong(reply, '{"children":[', filters, "]}");
   });
 
   app.get("/userfilter/count", { config: { slow: true } }, async ({ caller }) => {

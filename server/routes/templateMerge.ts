@@ -10,6 +10,7 @@ import type { Server } from "../http/Server.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
+import { designedTemplate } from "../templates/designedTemplate.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { noRelation } from "../templates/relationOf.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
@@ -55,26 +56,26 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     );
 
   app.get("/template/:templateId/merge/settings", async (request) => {
-    const { mergeSettings, lastChange } = origin(request);
+    const { mergeSettings, lastChange } = designedTemplate(store, request);
     return { ...noDefaults, ...mergeSettings, lastChange };
   });
 
   app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
     const { lastChange, ...sent } = request.body;
-    const stored = origin(request).mergeSettings ?? {};
+    const stored = designedTemplate(store, request).mergeSettings ?? {};
     const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(stored, sent)), noDefaults);
     return { ...mergeSettings, lastChange: change(request, { mergeSettings }, lastChange) };
   });
 
   app.get("/template/:templateId/merge/templates", async (request) => {
-    const { mergeTemplates, lastChange } = origin(request);
+    const { mergeTemplates, lastChange } = designedTemplate(store, request);
     return mergeTemplates.map((relation) => ({ ...relation, lastChange }));
   });
 
   app.put("/template/:templateId/merge/templates/:targetId", takes(sentMergeTemplate), async (request) => {
     const { targetId } = request.params;
     const { lastChange, ...body } = request.body;
-    const others = origin(request).mergeTemplates;
+    const others = designedTemplate(store, request).mergeTemplates;
     const known = others.find((each) => each.targetId === targetId);
     if (!known && "changedFrom" in body)
       throw new Refusal(409, "Somebody else has removed this target meanwhile.");
@@ -99,27 +100,19 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     "/template/:templateId/merge/templates/:targetId",
     asks({ lastChange: text }),
     async (request, reply) => {
-      const mergeTemplates = origin(request).mergeTemplates.filter(
+      const mergeTemplates = designedTemplate(store, request).mergeTemplates.filter(
         (each) => each.targetId !== request.params.targetId,
       );
       return jsonText(reply, change(request, { mergeTemplates }, request.query.lastChange));
     },
   );
 
-  function origin({ caller, params }: ApiRequest): Template {
-    caller.mustHave("TemplateDesign");
-    const template = store.templates.get(params.templateId);
-    if (template?.tenantId !== caller.tenantId || !template)
-      throw new Refusal(404, "This template doesn't exist any more.");
-    return template;
-  }
-
   /**
    * Returns the time of the template as the sender's device has it now. One that lacks what others have changed keeps the
    * time that it sent, and fetches the template with its next synchronization.
    */
   function change(request: ApiRequest, members: Partial<Template>, lastChange: string | undefined): string {
-    const template = origin(request);
+    const template = designedTemplate(store, request);
     // Whoever designs it would send the relations of before.
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
     const write = JSON.stringify([request.caller.userId, request.url, lastChange, members]);

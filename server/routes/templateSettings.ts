@@ -3,12 +3,12 @@ import { Refusal } from "../base/Refusal.ts";
 import { flag, list, object, some, takes, text, texts, withOthers } from "../base/schemas.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { ownItem } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
 import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { formerSettings } from "../store/restrictionFor.ts";
+import { designedTemplate } from "../templates/designedTemplate.ts";
 import { updateAllCopies } from "../templates/handedOn.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { sentRestriction, syncMembers } from "../templates/sentTemplate.ts";
@@ -55,34 +55,26 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
   for (const [path, { member, body, unset }] of Object.entries(settings)) {
     const valueIn = (template: Template) => template[member] ?? unset;
 
-    app.get(`/template/:templateId/${path}`, async ({ caller, params }, reply) =>
-      jsonText(reply, valueIn(designed(caller, params.templateId))),
+    app.get(`/template/:templateId/${path}`, async (request, reply) =>
+      jsonText(reply, valueIn(designedTemplate(store, request))),
     );
 
-    app.put(
-      `/template/:templateId/${path}`,
-      takes(withOthers(body)),
-      async ({ caller, params, body: sent }, reply) => {
-        const template = designed(caller, params.templateId);
-        mustBeAtRest(template, caller);
-        const stored = Object.assign({}, ...[valueIn(template)].flat());
-        for (const item of [sent].flat()) mustKnowIds(store, caller, Object(item), stored);
-        // An empty restriction would be a list of open keys without any, and lock everything.
-        const value = JSON.stringify(sent) === "{}" ? unset : sent;
-        const changed = store.templates.change(template, {
-          [member]: value,
-          lastChange: laterThan(template.lastChange),
-          formerSyncSettings: formerSettings(template),
-        });
-        updateAllCopies(store);
-        return jsonText(reply, valueIn(changed));
-      },
-    );
-  }
-
-  function designed(caller: Caller, templateId: string): Template {
-    caller.mustHave("TemplateDesign");
-    return ownItem(store.templates, caller, templateId, "template");
+    app.put(`/template/:templateId/${path}`, takes(withOthers(body)), async (request, reply) => {
+      const { caller, body: sent } = request;
+      const template = designedTemplate(store, request);
+      mustBeAtRest(template, caller);
+      const stored = Object.assign({}, ...[valueIn(template)].flat());
+      for (const item of [sent].flat()) mustKnowIds(store, caller, Object(item), stored);
+      // An empty restriction would be a list of open keys without any, and lock everything.
+      const value = JSON.stringify(sent) === "{}" ? unset : sent;
+      const changed = store.templates.change(template, {
+        [member]: value,
+        lastChange: laterThan(template.lastChange),
+        formerSyncSettings: formerSettings(template),
+      });
+      updateAllCopies(store);
+      return jsonText(reply, valueIn(changed));
+    });
   }
 }
 

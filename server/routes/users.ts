@@ -10,7 +10,7 @@ import { removeMark, unlockAllOf } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { datedIdForNew } from "../http/ownItems.ts";
+import { datedIdForNew, ownItem } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
 import { sendCsv } from "../http/sendCsv.ts";
 import { sendEach } from "../http/sendLong.ts";
@@ -139,10 +139,7 @@ export function userRoutes(app: Api, server: Server): void {
 
   function find(caller: Caller, userId: string): User {
     caller.mustHave("UserAdmin");
-    const user = store.users.get(userId);
-    if (user?.tenantId !== caller.tenantId || !user)
-      throw new Refusal(404, "This user doesn't exist any more.");
-    return user;
+    return ownItem(store.users, caller, userId, "user");
   }
 
   /** Whoever hasn't begun to use the account gets a mail at each address that is entered for them. */

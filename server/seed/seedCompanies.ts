@@ -1,23 +1,17 @@
-import type { Features, PartnerNotes, Tenant } from "../records/records.ts";
+import { firstFeatures } from "../admin/createTenant.ts";
+import type { PartnerNotes, Tenant } from "../records/records.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 
-const features: Features = {
-  chat: true,
-  videoCall: true,
-  taskManagement: true,
-  insights: true,
-  dataViews: true,
-  excelTemplates: true,
-  kryl: false,
-  templates: true,
-  watchlist: true,
-};
-
 /** An outdoor outfitter with a sourcing office, and the garment maker that it buys from. */
 export function seedCompanies(store: Store) {
-  const company = (members: Pick<Tenant, "name" | "dividers"> & Partial<Tenant>) =>
-    store.tenants.put({ tenantId: newId(), features, ...members });
+  const company = (members: Pick<Tenant, "name"> & Partial<Tenant>) =>
+    store.tenants.put({
+      tenantId: newId(),
+      features: { ...firstFeatures, insights: true },
+      dividers: {},
+      ...members,
+    });
   const partnership = (tenant: Tenant, partner: Tenant, notes: PartnerNotes) =>
     store.partnerships.put({
       partnershipId: newId(),
@@ -39,14 +33,12 @@ export function seedCompanies(store: Store) {
     shortName: "Fjellheim Asia",
     country: "VN",
     category: "sourcing",
-    dividers: {},
   });
   const maker = company({
     name: "Lotus Garment Works",
     shortName: "Lotus",
     country: "VN",
     category: "factory",
-    dividers: {},
   });
   partnership(outfitter, maker, {
     codeName: "LOT",

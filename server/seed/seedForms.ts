@@ -1,11 +1,10 @@
-import { clock } from "../../src/base/dates/clock.ts";
-import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../http/openFileStore.ts";
 import type { Form } from "../records/Form.ts";
 import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Values } from "./dataEntries.ts";
+import { day } from "./day.ts";
 import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
@@ -23,7 +22,7 @@ interface Draft {
   parents?: Form[];
 }
 
-const suppliers = {
+export const suppliers = {
   lotus: { supplier: "LOT", "supplier-display": "Lotus Garment Works", "supplier-city": "Da Nang" },
   nordvik: { supplier: "NOR", "supplier-display": "Nordvik Ull", "supplier-city": "Bergen" },
 };
@@ -285,12 +284,4 @@ export async function seedForms(
       files: await storePictures(files, author, pictures),
     });
   }
-}
-
-/** A date counted from today, so that the examples never look old; or some months after such a date. */
-function day(offset: number, months = 0): string {
-  const date = new Date(clock.now());
-  date.setDate(date.getDate() + offset);
-  date.setMonth(date.getMonth() + months);
-  return formatDate(date, "Y-m-d");
 }

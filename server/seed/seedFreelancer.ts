@@ -2,7 +2,7 @@ import { notify } from "../forms/notify.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Templates } from "./seedTemplates.ts";
-import type { Users } from "./seedUsers.ts";
+import { addUser, type Users } from "./seedUsers.ts";
 
 /** An inspector from outside who sees only the documents that she is let in to: one audit so far. */
 export function seedFreelancer(
@@ -20,19 +20,13 @@ export function seedFreelancer(
     view: "Permit",
     edit: "Permit",
   });
-  const freelancer = store.users.put({
-    userId: newId(),
+  const freelancer = addUser(store, {
     tenantId,
     userName: "freelancer@vexo.example",
-    email: "freelancer@vexo.example",
-    ownAddress: "freelancer@vexo.example",
     name: "Nguyễn Thị Hồng",
     title: "Freelance Inspector",
     country: "VN",
-    roles: [],
     userRoleIds: [roleId],
-    otherTenantIds: [],
-    divs: [],
   });
 
   const audited = store.forms.first("template", audit.templateId);

@@ -1,11 +1,12 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../http/openFileStore.ts";
 import type { User } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Values } from "./dataEntries.ts";
+import { day } from "./day.ts";
 import type { Companies } from "./seedCompanies.ts";
+import { suppliers } from "./seedForms.ts";
 import type { Users } from "./seedUsers.ts";
 import { storeForm } from "./storeForm.ts";
 import { type Picture, storePictures } from "./storePictures.ts";
@@ -38,7 +39,7 @@ export async function seedLaboratory(
       author,
       template,
       time: clock.now() - daysAgo * DAY,
-      values: { date: dayOf(daysAgo), ...values },
+      values: { date: day(-daysAgo), ...values },
       files: await storePictures(files, author, pictures),
     });
 
@@ -61,9 +62,7 @@ export async function seedLaboratory(
 
 const inspected: Values = {
   order: "FO-10238",
-  supplier: "LOT",
-  "supplier-display": "Lotus Garment Works",
-  "supplier-city": "Da Nang",
+  ...suppliers.lotus,
   factory: "Hoa Khanh Plant",
   product: "Shell Jacket",
   ean: "7071234567898",
@@ -120,7 +119,7 @@ function tested(): Values {
     samples: Object.keys(found).map((material, at) => ({
       material,
       mass: [25.412, 18.075, 2.236][at],
-      received: dayOf(7),
+      received: day(-7),
       time: ["09:40", "09:40", "14:15"][at],
       sealed: true,
       order: inspected.order,
@@ -165,8 +164,4 @@ function measured(): Values {
     "chart-defectiveCount": 1,
     "chart-sampleCount": 6,
   };
-}
-
-function dayOf(daysAgo: number): string {
-  return formatDate(new Date(clock.now() - daysAgo * DAY), "Y-m-d");
 }

@@ -1,9 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import { day } from "./day.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Lists } from "./seedLists.ts";
 import type { Users } from "./seedUsers.ts";
@@ -37,7 +37,7 @@ export function seedOrderBooks(
     const rows = Array.from({ length: orders }, (_, row) => ({
       order: `FO-${firstOrder + row}`,
       pieces: 400 + 150 * row,
-      ready: formatDate(new Date(written + (45 + 3 * row) * DAY), "Y-m-d"),
+      ready: day(15 + index + 3 * row),
     }));
     storeForm(store, { author: admin, template, time: written, values: { season, buyer, orders: rows } });
   }

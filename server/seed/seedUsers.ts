@@ -5,20 +5,28 @@ import type { Store } from "../store/openStore.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Roles } from "./seedRoles.ts";
 
+/** Adds somebody who has signed in before. */
+export function addUser(
+  store: Store,
+  members: Pick<User, "tenantId" | "userName" | "name"> & Partial<User>,
+): User {
+  return store.users.put({
+    userId: newId(),
+    email: members.userName,
+    ownAddress: members.userName,
+    otherTenantIds: [],
+    roles: [],
+    userRoleIds: [],
+    divs: [],
+    ...members,
+  });
+}
+
 export function seedUsers(store: Store, { outfitter, office, maker }: Companies, roles: Roles) {
-  const user = (members: Pick<User, "tenantId" | "userName" | "name" | "roles"> & Partial<User>) =>
-    store.users.put({
-      userId: newId(),
-      email: members.userName,
-      ownAddress: members.userName,
-      otherTenantIds: [],
-      userRoleIds: [],
-      divs: [],
-      ...members,
-    });
+  const user = (members: Pick<User, "userName" | "name"> & Partial<User>) =>
+    addUser(store, { tenantId: outfitter.tenantId, ...members });
 
   const admin = user({
-    tenantId: outfitter.tenantId,
     otherTenantIds: [office.tenantId],
     userName: "admin@vexo.example",
     name: "Ingrid Solberg",
@@ -27,16 +35,13 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     roles: ["Admin"],
   });
   const inspector = user({
-    tenantId: outfitter.tenantId,
     userName: "inspector@vexo.example",
     name: "Minh Tran",
     title: "Senior Inspector",
     country: "VN",
-    roles: [],
     userRoleIds: [roles.inspector.roleId],
   });
   user({
-    tenantId: outfitter.tenantId,
     userName: "service@vexo.example",
     name: "Vexo Service",
     title: "Customer Service",
@@ -44,7 +49,6 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     serviceLevel: 1,
   });
   user({
-    tenantId: outfitter.tenantId,
     userName: "designer@vexo.example",
     name: "Clara Nyberg",
     title: "Form Designer",
@@ -52,11 +56,9 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     userRoleIds: [roles.manager.roleId],
   });
   user({
-    tenantId: outfitter.tenantId,
     userName: "buyer@vexo.example",
     name: "Jonas Lindqvist",
     title: "Buyer",
-    roles: [],
     userRoleIds: [roles.manager.roleId],
     usesAD: true,
   });
@@ -69,14 +71,12 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     roles: ["Admin"],
   });
   const analyst = user({
-    tenantId: outfitter.tenantId,
     userName: "analyst@vexo.example",
     name: "Katrin Böhm",
     title: "Laboratory Analyst",
     country: "DE",
     decimalSeparator: ",",
     thousandSeparator: ".",
-    roles: [],
     userRoleIds: [roles.manager.roleId],
   });
   return { admin, analyst, inspector };
