@@ -2,10 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { loaded } from "../base/records/records";
 import { TreeCollection } from "../base/records/TreeCollection";
 import { DataViewInfo } from "./dataViews/DataViewInfo";
-import { ExcelTemplate } from "./exports/ExcelTemplate";
-import { ExportFormat, ExportMapping, ExportType } from "./exports/exportSettings";
+import { ExportMapping } from "./exports/ExportMapping";
 import { ManageFormGroup } from "./formGroups/ManageFormGroup";
-import { Import } from "./imports/Import";
 import { ManagePartner } from "./partners/ManagePartner";
 import { ResourceDetail } from "./reports/ResourceDetail";
 import { ClientProfile } from "./tenants/ClientProfile";
@@ -24,17 +22,9 @@ beforeEach(() => {
 });
 
 test("the server knows the path of every list", async () => {
-  const Classes = [
-    ServiceTenant,
-    ExcelTemplate,
-    ExportFormat,
-    ExportMapping,
-    ExportType,
-    Import,
-    ResourceDetail,
-  ];
-  const lists = [...Classes, WatchlistRule].map((Class) => Class.storage().read());
-  expect(await Promise.all(lists)).toHaveLength(8);
+  const Classes = [ServiceTenant, ExportMapping, ResourceDetail, WatchlistRule];
+  const lists = Classes.map((Class) => Class.storage().read());
+  expect(await Promise.all(lists)).toHaveLength(4);
   const dataViews = await DataViewInfo.findFor({ templateIds: [] });
   expect(dataViews.every(({ dataViewId }) => dataViewId)).toBe(true);
 });

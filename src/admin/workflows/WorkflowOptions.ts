@@ -2,7 +2,7 @@ import { Collection } from "../../base/records/Collection";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import { apiStorage } from "../../data/apiStorage";
 import { Choice } from "../../data/choices/Choice";
-import { ExportFormat, ExportMapping, ExportType } from "../../data/exports/exportSettings";
+import { ExportMapping } from "../../data/exports/ExportMapping";
 import { type KeyChoice, keyChoices } from "../../data/templates/keyChoices";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
@@ -17,8 +17,8 @@ export class WorkflowOptions {
   readonly recipients = choices("workflows/recipient/");
   readonly sharingModes = choices("workflows/tenantSharingMode/");
   readonly environments = choices("workflows/environments/");
-  readonly exportFormats = new Collection(ExportFormat, { storage: ExportFormat.storage() });
-  readonly exportTypes = new Collection(ExportType, { storage: ExportType.storage() });
+  readonly exportFormats = choices("export/settings/formats");
+  readonly exportTypes = choices("export/settings/types");
   readonly exportMappings = new Collection(ExportMapping, { storage: ExportMapping.storage() });
   #keysOfAllTemplates: KeyChoice[] | undefined;
 

@@ -1,8 +1,6 @@
 import { list, text } from "../../base/records/fields";
-import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
 import { records } from "../../base/records/records";
-import { apiStorage } from "../apiStorage";
 import { ImportLog } from "./ImportLog";
 
 /** A way to make documents of other data. */
@@ -17,8 +15,4 @@ export class Import extends record(
     logs: records(() => ImportLog),
   },
   { id: "importId", undeclared: "keep" },
-) {
-  static storage(): RestStorage<Import> {
-    return apiStorage("import/");
-  }
-}
+) {}

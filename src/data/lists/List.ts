@@ -1,11 +1,7 @@
 import { flag, int, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { StoredItem } from "../../base/templates/StoredItem";
-import {
-  type TranslatedItem,
-  type TranslatedItems,
-  translateItems,
-} from "../../base/templates/translateItems";
+import { type TranslatedItems, translateItems } from "../../base/templates/translateItems";
 import type { ChangedFrom } from "../../base/values/applyChange";
 import { heldFor } from "../heldFor";
 import type { CustomField } from "./CustomField";
@@ -67,17 +63,8 @@ export class List extends record({
   }
 
   getTranslatedItems(language: string | null | undefined, unique = false): TranslatedItems {
-    return this.translate(this.items, language, unique);
-  }
-
-  translate(
-    items: readonly StoredItem[],
-    language: string | null | undefined,
-    unique = false,
-    parent?: TranslatedItem,
-  ): TranslatedItems {
-    const { valueField, customFields } = this;
-    return translateItems(items, { valueField, customFields, language, unique }, parent);
+    const { items, valueField, customFields } = this;
+    return translateItems(items, { valueField, customFields, language, unique });
   }
 }
 

@@ -1,7 +1,6 @@
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
-import type { ExcelTemplate } from "../../data/exports/ExcelTemplate";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { phoneShell } from "../../platform/phoneShell";
 import type { MenuEntries, MenuEntry } from "../../ui/menus/MenuEntry";
@@ -9,7 +8,12 @@ import { viewsEntry, watchEntry } from "./contextMenu";
 import { type ExcelTemplateChoice, MOST_IN_EXCEL } from "./FormExports";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
-type Listed = Required<Pick<ExcelTemplate, "fileName" | "fileNameWithoutExtension" | "category">>;
+/** A spreadsheet that the server fills with documents. */
+interface ExcelTemplate {
+  fileName: string;
+  fileNameWithoutExtension: string;
+  category: string;
+}
 
 /** The menu of the bottom bar: what can be done with the ticked documents. */
 export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
@@ -97,7 +101,9 @@ function excelTemplatesMenu(
     return [{ text: "(Please select one template only)", disabled: true }];
   return async () => {
     await Account.ensureLogin();
-    const listed = await Request.get<Listed[]>(`export/excel/templates/${encodeURIComponent(templateId)}`);
+    const listed = await Request.get<ExcelTemplate[]>(
+      `export/excel/templates/${encodeURIComponent(templateId)}`,
+    );
     const entries = listed
       .filter(({ category }) => category === "forms")
       .map(({ fileName = "", fileNameWithoutExtension }) => ({
