@@ -104,10 +104,6 @@ export class CalculationsController extends ViewController<{ template: Template 
     grid.editOnEnter("formula");
   }
 
-  removeFormula(): Promise<void> {
-    return this.grid.removeSelected("formula");
-  }
-
   #isCircular(display: string): boolean {
     return this.circularTargets.has(this.template.translateFormulaNameToKey(display));
   }

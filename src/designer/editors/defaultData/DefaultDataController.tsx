@@ -236,12 +236,8 @@ export class DefaultDataController extends ViewController<{ template: Template }
   }
 
   #isNumberField(dataKey: string): boolean {
-    return this.#typeOf(dataKey) === "number";
-  }
-
-  #typeOf(dataKey: string): string | undefined {
     const schemaKey = removeKeyIndices(dataKey);
-    return this.template.keyMap.find(({ key }) => key === schemaKey)?.type;
+    return this.template.keyMap.find(({ key }) => key === schemaKey)?.type === "number";
   }
 
   #saveSets(): void {

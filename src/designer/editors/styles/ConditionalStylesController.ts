@@ -67,10 +67,6 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
     await this.open("vexo-cspropertygrid", { ...kinds[kind], values, onChange });
   }
 
-  removeRule(): Promise<void> {
-    return this.grid.removeSelected("rule");
-  }
-
   #save(): void {
     this.#findNamed();
     this.template.set({ conditionalStyles: this.#written(), dirty: true });
