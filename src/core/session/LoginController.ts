@@ -69,7 +69,7 @@ export class LoginController extends ViewController<undefined, boolean> {
   async login(): Promise<void> {
     this.isChecked = true;
     if (this.userNameErrors.length || this.passwordErrors.length) return;
-    await this.#ask("Signing in...", () => Account.login(this.userName.trim(), this.password));
+    await this.#signIn(() => Account.login(this.userName.trim(), this.password));
   }
 
   @actionBound
@@ -78,17 +78,17 @@ export class LoginController extends ViewController<undefined, boolean> {
       return UI.ghostMsg("Signing in with Microsoft is not set up for this installation.");
     if (ZaduVoz.isMissing)
       return UI.ghostMsg("Signing in with Microsoft could not be loaded. Please reload the page.");
-    await this.#ask("Signing in...", () => Account.loginAD());
+    await this.#signIn(() => Account.loginAD());
   }
 
   resetPassword = () => mailPasswordLink(this, this.userName);
 
-  async #ask(text: string, request: () => Promise<unknown>): Promise<void> {
+  async #signIn(request: () => Promise<unknown>): Promise<void> {
     const explain = (error: unknown) => {
       this.#explain(error);
       throw error;
     };
-    await this.attempt(() => request().catch(explain), text);
+    await this.attempt(() => request().catch(explain), "Signing in...");
   }
 
   /** Shows in the form what the server has refused. */

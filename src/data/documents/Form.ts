@@ -130,11 +130,7 @@ export class Form extends record(
   /** Stores a value, a text without outer blanks, and returns what is stored. */
   setValue(key: string, value: unknown): unknown {
     const next = typeof value === "string" ? value.trim() : value;
-    const entry = this.#entries.find(key);
-    if (entry && entry.v === next) return next;
-    if (entry) this.#enter(entry, next);
-    else this.#entries.add({ k: key, v: next });
-    this.#noteEdit();
+    if (this.#enter(key, next)) this.#noteEdit();
     return next;
   }
 
@@ -151,15 +147,10 @@ export class Form extends record(
 
   /** Makes these the only values under a prefix like "tbl.", in one pass. Returns the keys whose values differ now. */
   replaceValues(prefix: string, values: ReadonlyMap<string, unknown>): string[] {
-    const changed: string[] = [];
-    for (const [key, value] of values) {
+    const changed = [...values].flatMap(([key, value]) => {
       const next = typeof value === "string" ? value.trim() : value;
-      const entry = this.#entries.find(key);
-      if (entry?.v === next) continue;
-      if (entry) this.#enter(entry, next);
-      else this.#entries.add({ k: key, v: next });
-      changed.push(key);
-    }
+      return this.#enter(key, next) ? key : [];
+    });
     const gone = removeWhere(this.data, ({ k }) => k.startsWith(prefix) && !values.has(k));
     if (gone.length > 0) this.saveOnEdit();
     else if (changed.length > 0) this.#noteEdit();
@@ -227,9 +218,16 @@ export class Form extends record(
     return this.#content.entries;
   }
 
-  #enter(entry: DataEntry, value: unknown): void {
-    entry.v = value;
-    delete entry.filledIn;
+  /** Returns whether the value is another one than before. */
+  #enter(key: string, value: unknown): boolean {
+    const entry = this.#entries.find(key);
+    if (entry && entry.v === value) return false;
+    if (!entry) this.#entries.add({ k: key, v: value });
+    else {
+      entry.v = value;
+      delete entry.filledIn;
+    }
+    return true;
   }
 
   #noteEdit(): void {

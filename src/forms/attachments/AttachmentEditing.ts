@@ -34,7 +34,7 @@ export class AttachmentEditing {
   /** Who sees many attachments at once is for administrators to decide, once others can have the document. */
   canTickAll(tick: Tick): boolean {
     const isAdmin = Account.getUser()?.roles.includes("Admin") ?? false;
-    return tick === "selected" || this.window.model.isPhantomForm || isAdmin;
+    return tick === "selected" || this.window.document?.isPhantom || isAdmin;
   }
 
   async tickAll(tick: Tick, isOn: boolean): Promise<void> {

@@ -120,7 +120,7 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     if (!address) return;
     if (phoneShell())
       await this.attempt(
-        () => downloadToPhone(address, row.name, this.model.isPhantomForm),
+        () => downloadToPhone(address, row.name, this.document?.isPhantom),
         "Downloading...",
       );
     else location.assign(address);

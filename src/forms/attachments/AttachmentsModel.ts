@@ -3,7 +3,6 @@ import { RecordList } from "../../base/records/RecordList";
 import type { AttachmentType } from "../../data/attachmentTypes/AttachmentType";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
-import { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import { Attachment } from "./Attachment";
@@ -37,10 +36,6 @@ export class AttachmentsModel {
     this.readOnly = readOnly ?? false;
     this.isFormEditingMode = isFormEditingMode ?? false;
     this.isDesignMode = isDesignMode || !form;
-  }
-
-  get isPhantomForm(): boolean {
-    return this.form instanceof Form && this.form.phantom;
   }
 
   /** The template comes from a partner, and its types with it. */

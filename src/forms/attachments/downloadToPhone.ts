@@ -9,7 +9,7 @@ const ANDROID_STORAGE = "file:///storage/emulated/0/";
 const TIMEOUT = 230_000;
 
 /** Puts an attachment into the phone's folder "Download", and notifies the user how that went. */
-export async function downloadToPhone(address: string, name: string, isPhantom: boolean): Promise<void> {
+export async function downloadToPhone(address: string, name: string, isPhantom?: boolean): Promise<void> {
   const quoted = html`"${name}".`;
   try {
     const folder = await openDownloads();
@@ -48,7 +48,7 @@ async function openDownloads(): Promise<SharedFolder> {
 }
 
 /** The address itself lets the file go: the session's cookie isn't for the place where files lie. */
-async function fetchFile(url: string, isPhantom: boolean): Promise<Blob> {
+async function fetchFile(url: string, isPhantom?: boolean): Promise<Blob> {
   const params = { phantom: isPhantom || undefined };
   const answer = await Request.raw({ url, params, binary: true, withCredentials: false, timeout: TIMEOUT });
   return new Blob([answer.responseBytes ?? ""], { type: answer.contentType });

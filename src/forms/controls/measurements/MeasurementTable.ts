@@ -168,11 +168,11 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     const column = grid.columns.find(columnId);
     if (!column || !isValueColumn(column)) return;
     const picker = new DeviationPicker(this, { grid, record, column }, at);
-    if (picker.start()) this.#offer(picker);
+    if (picker.start()) this.picker = picker;
   }
 
   endPicking(): void {
-    this.#offer(undefined);
+    this.picker = undefined;
   }
 
   override destroy(): void {
@@ -226,10 +226,6 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
       if (this.isPicking && record && column && cell) this.pick(grid, record, column.id, cell);
     });
     return grid;
-  }
-
-  #offer(picker: DeviationPicker | undefined): void {
-    this.picker = picker;
   }
 
   /**
