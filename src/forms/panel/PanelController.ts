@@ -144,11 +144,10 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     return page;
   }
 
-  highlightComponent(target: Component | string, { takesFocus = false } = {}): void {
-    const component = typeof target === "string" ? this.pages.down({ itemId: target }) : target;
+  highlightComponent(component: Component, { takesFocus = false } = {}): void {
     // The page may be drawn only now.
     void wait(100).then(
-      () => component?.element && reveal(component.element, { highlight: true, takesFocus }),
+      () => component.element && reveal(component.element, { highlight: true, takesFocus }),
     );
   }
 
