@@ -3,7 +3,7 @@ const cellStyles = /<((?:[^\s<>/:]+:)?cellXfs)[\s>].*?<\/\1>/s;
 const cellStyle = /<(?:[^\s<>/:]+:)?xf\s[^<>]*/g;
 /** The start of a cell's tag, its attributes, its formula with the start of its value, and that. */
 const wholeNumber =
-  /(<(?:[^\s<>/:]+:)?c)(\s[^<>]*)(>(?:<[^<>]*\/>|<[^<>]*>[^<]*<\/[^<>]*>)?<(?:[^\s<>/:]+:)?v>)(\d+)(?=<)/g;
+  /(<(?:[^\s<>/:]+:)?c)(\s[^<>]*)(>(?:<[^<>]*\/>|<[^<>]*>[^<]*<\/[^<>]*>)?<(?:[^\s<>/:]+:)?v>)(\d+)(?:\.0+)?(?=<)/g;
 
 /** How many digits a workbook's cells show at least, by their style, where its numbers are codes such as 00040. */
 export function digitsByStyle(styles: string): ReadonlyMap<string, number> {
