@@ -3,20 +3,20 @@ import { Forms } from "../../data/documents/Forms";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { Grid } from "../../ui/grid/view/Grid";
-import { Docked } from "../../ui/layouts/Docked";
 import { view } from "../../ui/screens";
 import { SelectionCount } from "../lists/SelectionCount";
 import { LocalFormsController } from "./LocalFormsController";
 
 export default view(LocalFormsController, (tab) => (
-  <Docked bottom={<BottomBar tab={tab} />}>
+  <div className="portal-localforms">
     <Grid
       grid={tab.list.grid}
       className="document-list portal-localforms-grid-view"
       label="In Progress"
       inheritsFocus
     />
-  </Docked>
+    <BottomBar tab={tab} />
+  </div>
 ));
 
 const BottomBar = observer(({ tab }: { tab: LocalFormsController }) => {

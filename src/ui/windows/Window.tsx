@@ -47,8 +47,6 @@ export interface WindowProps extends FrameSettings {
   takesFocus?: boolean;
   /** Without it, there is no close tool and Escape does nothing. */
   onClose?: (reason: CloseReason) => void;
-  /** A press beside the window closes it, too. */
-  closesOutside?: boolean;
   /** The user may drag the window by its header, */
   movable?: boolean;
   /** change its size, */
@@ -65,7 +63,7 @@ export interface WindowProps extends FrameSettings {
 
 /** A window, as long as it is drawn. It stays in the middle of the page. */
 export const Window = observer((props: WindowProps) => {
-  const { modal = true, takesFocus, closesOutside, origin, onClose, className, toolbar, children } = props;
+  const { modal = true, takesFocus, origin, onClose, className, toolbar, children } = props;
   const screen = useContext(ScreenContext);
   const mask = screen?.mask;
   const masked = mask?.text !== undefined;
@@ -99,10 +97,7 @@ export const Window = observer((props: WindowProps) => {
         className={modal ? "window-layer modal" : "window-layer"}
         style={{ height }}
         onKeyDown={props.submitsOnEnter ? pressMainButton : undefined}
-        onPointerDown={(event) => {
-          if (!modal) windowStack.bringToFront(layer);
-          if (closesOutside && event.target === event.currentTarget) onClose?.("outside");
-        }}
+        onPointerDown={modal ? undefined : () => windowStack.bringToFront(layer)}
       >
         <section
           ref={panel}
