@@ -89,9 +89,7 @@ export class ImportRunner {
       if (refusal) throw new Refusal(400, refusal);
       const startReading = async () => {
         const { access, template } = this.#present(source);
-        const reader = new LineReader(access, template, header, {
-          ...{ map: source.map, isDayFirst: source.isDayFirst, delimiter },
-        });
+        const reader = new LineReader(access, template, header, { ...source, delimiter });
         await reader.loadDataViews();
         const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
         if (unknown) await this.#note(sessionId, `Unknown columns were left out: ${unknown}`);
