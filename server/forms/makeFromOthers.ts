@@ -129,10 +129,18 @@ function planFor(access: FormAccess, order: MergeOrder) {
   const goesOn = isReplacing && origin.templateId === target.templateId;
   const former: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
   const { begunWith = "", calculated, proposedNames } = former;
-  const parentIds = action === Const.MERGE_ACTION_CREATE_AS_CHILD ? formIds : [];
+  const isChild = action === Const.MERGE_ACTION_CREATE_AS_CHILD;
+  const parentIds = isReplacing ? parentsOf(access, sources) : isChild ? formIds : [];
   const beginning = { begunWith, calculated, proposedNames, parentIds };
   const kind = { isReplacing, goesOn, createAsParent, createRemote };
   return { order, sources, relation, targetId, target, making, beginning, ...kind };
+}
+
+/** What takes the place of documents stands below the same ones as they, also where these have to stay. */
+function parentsOf(access: FormAccess, forms: Form[]): string[] {
+  const parentIds = new Set(forms.flatMap(({ content }) => content.parentIds));
+  for (const { formId } of forms) parentIds.delete(formId);
+  return access.withoutWithheld([...parentIds]);
 }
 
 /** What the new document holds before its user has entered anything: default data, what comes, and what its template fills in. */

@@ -380,15 +380,18 @@ test("a document that was changed while its successor lay on a device stays, and
   const { admin, inspector } = examples;
   const templateId = await newTemplate({});
   const source = await newDocument(templateId);
+  const order = await newDocument(templateId);
+  const begun = (await admin.get(`form/${source}`)).json;
+  const stored = (await admin.put(`form/${source}`, { ...begun, parentIds: [order] })).json;
   const merge = async () => (await admin.post("form/merge/", { formIds: [source], templateId })).json.form;
   const form = await merge();
-  const stored = (await admin.get(`form/${source}`)).json;
   await admin.put(`form/${source}`, { ...stored, title: "Offer", data: [{ k: "note", v: "Later" }] });
   const reasons = [
     `"Offer" couldn't be replaced: somebody has changed it meanwhile. Add what is new there to your document, and delete the former one.`,
     `"Offer" couldn't be replaced: Minh Tran is editing it. Add what is new there to your document then, and delete the former one.`,
   ];
-  expect((await admin.post("form/", form)).json.staying).toEqual([reasons[0]]);
+  const successor = (await admin.post("form/", form)).json;
+  expect(successor).toMatchObject({ staying: [reasons[0]], parentIds: [order] });
   expect(await valuesOf(source)).toEqual(["Later"]);
 
   const next = await merge();
