@@ -18,3 +18,16 @@ test.each([
   Object.assign(separators, { decimal, thousands: decimal === "." ? "," : "." });
   expect(table.map(ownSpelling(table)).map((text) => parseNumber(text))).toEqual(numbers);
 });
+
+test.each([
+  [3, ["2.385", "-1.250", "ND"], [2.385, -1.25, undefined]],
+  [3, ["2.385", "2.000"], [2.385, 2]],
+  [2, ["2.385", "1.250"], [2385, 1250]],
+])(
+  "where nothing tells the marks, a column of %i decimals reads %j as its own numbers",
+  (places, table, numbers) => {
+    Object.assign(separators, { decimal: ",", thousands: "." });
+    const spell = ownSpelling(table);
+    expect(table.map((text) => parseNumber(spell(text, places)))).toEqual(numbers);
+  },
+);

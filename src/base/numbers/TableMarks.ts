@@ -30,14 +30,17 @@ export class TableMarks {
   }
 }
 
-/** Spells the numbers of a table as its user would type them. Where it doesn't tell what is meant, they are as typed. */
-export function ownSpelling(table: Iterable<string>): (text: string) => string {
+/**
+ * Spells the numbers of a table as its user would type them. Where it doesn't tell what 2.385 means, that goes where numbers
+ * have three decimals as it stands there; elsewhere it is as typed.
+ */
+export function ownSpelling(table: Iterable<string>): (text: string, places?: number) => string {
   const marks = new TableMarks();
   marks.learn(table);
-  return (text) => {
-    const [number, other] = marks.numbersIn(text);
-    const isClear = number !== undefined && other === undefined;
-    return isClear && parseNumber(text) !== number ? plainNumber(number) : text;
+  return (text, places) => {
+    const numbers = marks.numbersIn(text).sort((one, other) => Math.abs(one) - Math.abs(other));
+    const isClear = numbers.length === 1 || (numbers.length > 1 && places === 3);
+    return isClear && parseNumber(text) !== numbers[0] ? plainNumber(numbers[0]) : text;
   };
 }
 

@@ -94,7 +94,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     toText: showSample,
     copyValue: (row) =>
       row.get(table.valueKey(sample)) === NOT_DETECTED ? "ND" : row.get(table.valueKey(sample)),
-    isNumeric: true,
+    places: exact.decimalPrecision,
     parse: readPasted,
     validate: (found) => (typeof found === "string" ? NO_RESULT : undefined),
     editor: { xtype: "vexo-samplefield", afterPick: () => leaveEditor(table) },

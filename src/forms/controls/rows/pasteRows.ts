@@ -42,7 +42,7 @@ function put(cells: readonly { field: Component; text: string }[]): void {
     cells.filter(({ field }) => isMeant(field)).map(({ text }) => text);
   const [spellNumber, spellDate] = [ownSpelling(textsOf(isNumeric)), dateSpelling(textsOf(isDate))];
   const spell = (field: Component, text: string) => {
-    if (isNumeric(field)) return spellNumber(text);
+    if (isNumeric(field)) return spellNumber(text, Number(field.get("decimalPrecision")));
     if (isDate(field)) return spellDate(text);
     return field.get("multiline") ? text : inOneLine(text);
   };

@@ -52,15 +52,16 @@ export class CellClipboard<R extends Entity> {
       .slice(start.column)
       .filter((column) => !column.settings.ignoreExport)
       .slice(0, rows[0].length);
-    const textsIn = (kind: "isNumeric" | "isDate") =>
+    const textsIn = (kind: "places" | "isDate") =>
       columns.flatMap(({ settings }, place) =>
-        settings[kind] ? rows.map((texts) => texts[place] ?? "") : [],
+        settings[kind] === undefined ? [] : rows.map((texts) => texts[place] ?? ""),
       );
-    const [spellNumber, spellDate] = [ownSpelling(textsIn("isNumeric")), dateSpelling(textsIn("isDate"))];
+    const [spellNumber, spellDate] = [ownSpelling(textsIn("places")), dateSpelling(textsIn("isDate"))];
     const textsOf = (cells: readonly string[]) =>
-      columns.map(({ settings: { isNumeric, isDate } }, place) =>
-        (isNumeric ? spellNumber : isDate ? spellDate : String)(cells[place] ?? ""),
-      );
+      columns.map(({ settings: { places, isDate } }, place) => {
+        const text = cells[place] ?? "";
+        return places === undefined ? (isDate ? spellDate(text) : text) : spellNumber(text, places);
+      });
     for (const record of records) this.awaited.add(record);
     try {
       grid.rows.batch(() => {

@@ -95,8 +95,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */
   changes?(value: unknown, record: R): Record<string, unknown>;
-  /** Holds numbers: those of a pasted block are written with the same decimal mark. */
-  isNumeric?: boolean;
+  /** Holds numbers of so many decimals: those of a pasted block are written with the same decimal mark. */
+  places?: number;
   /** Holds dates: those of a pasted block all begin with the month, or all with the day. */
   isDate?: boolean;
   /** Reads a pasted text; undefined when it is no value of this kind. */

@@ -18,17 +18,16 @@ export function numberColumn<R extends Entity>({
   editor,
   ...settings
 }: NumberColumnSettings<R>): ColumnSettings<R> {
+  const places = placesOf({ xtype: "numberfield", ...editor });
   return {
     align: "right",
     filter: numberFilter(format),
     fitsContent: true,
     toText: (value) => textOfType(value, "number", format),
-    isNumeric: true,
+    places,
     parse: (text) => {
       const number = parseNumber(text);
-      return number === undefined
-        ? undefined
-        : roundTo(number, placesOf({ xtype: "numberfield", ...editor }));
+      return number === undefined ? undefined : roundTo(number, places);
     },
     ...settings,
     editor: editorOf("numberfield", editor && { format, ...editor }),
