@@ -357,7 +357,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else if (event.key === "Tab") {
       const isMeant = list?.reachedBy === "keys" || (this.typedText && !this.takesAnyText);
       const item = this.selectOnTab && isMeant ? list?.highlighted : undefined;
-      if (item && !this.isChosen(item)) this.pick(item);
+      if (item && this.isChosen(item)) this.forgetText();
+      else if (item) this.pick(item);
       this.collapse();
       return true;
     } else return super.pickerKey(event);

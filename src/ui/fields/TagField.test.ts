@@ -71,6 +71,25 @@ test("where only the list counts, commas part its items; a form's field keeps wh
   expect(leftWith("Find, Order", false)).toEqual([["Order"], "", []]);
 });
 
+test.each(["combo", "vexo-treecombo", "vexo-tagfield"] as const)(
+  "in a %s, Tab takes the beginning of what is chosen already as that",
+  (type) => {
+    const value = type === "vexo-tagfield" ? ["r"] : "r";
+    const field = create(type, {
+      items,
+      valueField: "v",
+      value,
+      forceSelection: true,
+      refusesUnlisted: true,
+    });
+    field.enter();
+    field.enterText("Re");
+    press(field, "Tab");
+    field.leave();
+    expect([field.chosen, field.typedText, field.activeErrors]).toEqual([["r"], undefined, []]);
+  },
+);
+
 test("each line that is pasted is a tag", () => {
   const field = tag();
   field.enterText("own");
