@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import { TestClient } from "../testing/TestClient.ts";
+import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 beforeEach(async () => {
@@ -452,6 +452,22 @@ test("a new password through the mailed link ends the limit, and makes the devic
   expect((await new TestClient(server.address).signIn("admin@vexo.example", "long enough")).status).toBe(200);
   await guess();
   expect((await owner.signIn("admin@vexo.example", "long enough")).status).toBe(200);
+});
+
+test("the example users' password, set again by a new start, opens no account that was added to theirs", async () => {
+  const email = "colleague@vexo.example";
+  await examples.admin.post("users/", { email });
+  const [link] = await linksTo(email);
+  const answer = { ...link, password: "long enough", agreeTCs: "on" };
+  await examples.admin.post("account/setpassword/", answer);
+  await examples.server.stop();
+  examples.server = await startTestServer(examples.server.dataFolder);
+
+  const signIn = async (userName: string, password: string) =>
+    (await new TestClient(examples.server.address).signIn(userName, password)).status;
+  expect(await signIn(email, DEMO_PASSWORD)).toBe(401);
+  expect(await signIn(email, "long enough")).toBe(200);
+  expect(await signIn("inspector@vexo.example", DEMO_PASSWORD)).toBe(200);
 });
 
 test("a new user begins with the number marks of the browser's language, and keeps those of later", async () => {

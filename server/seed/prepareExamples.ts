@@ -17,7 +17,7 @@ import { seedRoles } from "./seedRoles.ts";
 import { seedSpreadsheets } from "./seedSpreadsheets.ts";
 import { seedTasks } from "./seedTasks.ts";
 import { seedTemplates } from "./seedTemplates.ts";
-import { seedUsers, setDemoPassword } from "./seedUsers.ts";
+import { exampleUsers, seedUsers, setDemoPassword } from "./seedUsers.ts";
 import { seedWorkflows } from "./seedWorkflows.ts";
 
 export interface ExampleOptions {
@@ -39,8 +39,7 @@ export async function prepareExamples(
   const password = givenPassword || (isNew && newSecret().slice(0, 12));
   if (password) await setDemoPassword(store, password);
 
-  const names =
-    "admin@vexo.example, inspector@vexo.example, analyst@vexo.example, freelancer@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
+  const names = new Intl.ListFormat("en-GB", { type: "disjunction" }).format(exampleUsers);
   if (givenPassword) return `Sign in as ${names} with the password in DEMO_PASSWORD.`;
   if (password) return `Sign in as ${names} with the password ${password} (shown only now).`;
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;

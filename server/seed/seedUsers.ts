@@ -84,9 +84,20 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
 
 export type Users = ReturnType<typeof seedUsers>;
 
-/** Gives one password to all users of the example companies who sign in with one. */
+/** The example users who sign in with a password. */
+export const exampleUsers = [
+  "admin@vexo.example",
+  "inspector@vexo.example",
+  "analyst@vexo.example",
+  "freelancer@vexo.example",
+  "designer@vexo.example",
+  "service@vexo.example",
+  "admin@partner.example",
+];
+
+/** Gives one password to all of them, and to nobody who was added later. */
 export async function setDemoPassword(store: Store, password: string): Promise<void> {
   const hash = await hashPassword(password);
-  const users = store.users.where((user) => user.email.endsWith(".example") && !user.usesAD);
+  const users = store.users.where(({ userName }) => exampleUsers.includes(userName));
   for (const { userId } of users) store.passwords.put({ userId, hash });
 }
