@@ -79,7 +79,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         const template = readings.templates.get(form.content.templateId);
         if (!template) return form.content.data;
         // Of several values of a field, the first counts: what its chosen button is called by now.
-        const answers = renamedChoices(new DocumentData(form.content), template.pages);
+        const answers = renamedChoices(new DocumentData(form.content), template);
         return [...answers, ...shownValues(template)(form)];
       },
     });

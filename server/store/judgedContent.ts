@@ -79,9 +79,9 @@ const shortValuesIn = onceFor(
 );
 
 /** Of a radio group, whose buttons may have got other names since. */
-function presentAnswers(content: FormContent, { pages }: Template, key: string): PresentNames | undefined {
-  if (!buttonKeys(key, pages).length) return undefined;
+function presentAnswers(content: FormContent, template: Template, key: string): PresentNames | undefined {
+  if (!buttonKeys(key, template.pages).length) return undefined;
   const document = new DocumentData(content);
-  const renamed = renamedChoices(document, pages).filter(({ k }) => removeKeyIndices(k) === key);
+  const renamed = renamedChoices(document, template).filter(({ k }) => removeKeyIndices(k) === key);
   return new Map(renamed.map(({ k, v }) => [document.getValue(k), String(v ?? "")]));
 }

@@ -210,6 +210,18 @@ test("the answer of a new radio button is its label, by which rules ask for it; 
   expect(template.conditionalStyles[0].rule).toBe("{result} == 'Bad'");
 });
 
+test("a radio button can't be labelled like another one, as if their order changed: that would turn all answers round", () => {
+  const items = ["OK", "Defect"].map((boxLabel, at) => ({ xtype: "radio", key: `r${at}`, boxLabel }));
+  const group = { xtype: "radiogroup", key: "state", shallow: true, items };
+  const { properties, template, select, notices } = openDesigner([pageOf([group])]);
+  const { grid, properties: rows } = properties.sheet;
+  const change = (label: string) =>
+    grid.editing.change(rows.find("boxLabel")!, grid.columns.find("value")!, label);
+  select("_r0");
+  expect([change("Defect"), template.dirty, notices.mock.calls.length]).toEqual([false, false, 1]);
+  expect([change("Good"), template.dirty, notices.mock.calls.length]).toEqual([true, true, 1]);
+});
+
 test.each([
   [
     "exchange their names",

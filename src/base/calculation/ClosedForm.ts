@@ -61,8 +61,8 @@ export class ClosedForm implements DerivingForm {
       this,
       (derived) => derived.isVariable || derived instanceof Total || isRenewed(derived.target),
     );
-    for (const follow of [renamedChoices, chosenButtons])
-      for (const { k, v } of follow(this.document, pages)) this.setDerivedValue(k, v);
+    for (const { k, v } of renamedChoices(this.document, template)) this.setDerivedValue(k, v);
+    for (const { k, v } of chosenButtons(this.document, pages)) this.setDerivedValue(k, v);
     this.calculations.touch();
     this.calculations.settle();
   }

@@ -15,7 +15,7 @@ import type { FormTemplate } from "./Derived";
 import { type Fields, Proposals, proposalOf } from "./Proposals";
 import { repeatedValues } from "./repeatedValues";
 import { repeatersOfValues, Sources } from "./Sources";
-import { namedButtons, sameAnswer } from "./sameAnswer";
+import { namedButtons, sameAnswer, withPresentAnswers } from "./sameAnswer";
 
 export interface PictureFile {
   readonly key: string;
@@ -110,7 +110,7 @@ export class Handover<File extends PictureFile> {
   #withSameAnswers(data: DataEntry[], fields: Fields): DataEntry[] {
     if (!this.#newButtons.size) return data;
     const buttons = namedButtons(fields, this.from);
-    return data.map((entry) => {
+    return withPresentAnswers(this.from)(data).map((entry) => {
       const newOnes = this.#newButtons.get(removeKeyIndices(this.mapKey(entry.k) ?? ""));
       if (!newOnes || isBlank(entry.v)) return entry;
       return { ...entry, v: sameAnswer(entry.v, buttons.get(removeKeyIndices(entry.k)), newOnes) };

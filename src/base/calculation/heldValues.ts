@@ -11,7 +11,7 @@ import { totalsOf } from "./Total";
  * may have added a total since they were stored, or a rule that hides some of the rows.
  */
 export function heldValues(template: FormTemplate): (document: StoredDocument) => DataEntry[] {
-  const { keyMap, pages, repeaters, calculations = [], conditionalStyles = [] } = template;
+  const { keyMap, pages, repeaters, calculations = [], conditionalStyles = [], formerProposals } = template;
   const present = presentValues(keyMap);
   const tables = new Set(totalsOf(keyMap).map(({ column }) => parentOf(column)));
   if (!tables.size) return ({ content }) => present(content.data);
@@ -21,6 +21,7 @@ export function heldValues(template: FormTemplate): (document: StoredDocument) =
   // Only rules read more than the tables themselves.
   const read = hiding.length > 0 && {
     pages,
+    formerProposals,
     calculations: calculations.filter(({ type }) => type === "variable"),
     conditionalStyles: hiding,
   };

@@ -1,7 +1,8 @@
 import type { DataEntry } from "../entries/DataEntry";
 import type { DocumentData } from "../entries/DocumentData";
+import { type ChangingTemplate, formerNames } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
-import { radioButtons } from "../templates/radioButtons";
+import { type RadioButton, radioButtons } from "../templates/radioButtons";
 import { walkPages } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
 import { onceFor } from "../values/onceFor";
@@ -10,21 +11,23 @@ type Values = Pick<DocumentData, "getRecords" | "getValue">;
 
 interface Group {
   key: string;
-  buttons: readonly { key: string; name: unknown }[];
+  buttons: readonly (RadioButton & { key: string })[];
 }
 
 /**
  * What the radio groups of a document hold by now. A group stores the name of its chosen button, and the designer may
- * have changed that name since, or given the first one. The button, which stores that it is chosen, tells.
+ * have changed that name since, or given the first one. The button, which stores that it is chosen, tells, also where another
+ * one has its former name by now.
  */
-export function renamedChoices(document: Values, pages: readonly PageComponent[] = []): DataEntry[] {
-  return groupsIn(pages).flatMap(({ key, buttons }) =>
+export function renamedChoices(document: Values, template: ChangingTemplate): DataEntry[] {
+  return groupsIn(template.pages ?? []).flatMap(({ key, buttons }) =>
     buttons.flatMap((button) => {
       const chosen = document.getRecords(button.key).filter(({ v }) => v === true);
       return chosen.flatMap(({ k }) => {
         const stored = document.getValue(inRowOf(k, key));
-        const isKnown = stored !== null && buttons.some(({ name }) => name === stored);
-        return isKnown || stored === button.name ? [] : [{ k: inRowOf(k, key), v: button.name }];
+        const isOthers = stored !== null && buttons.some(({ name }) => name === stored);
+        const stays = isOthers && !formerNames(button.itemId, template).includes(stored);
+        return stays || stored === button.name ? [] : [{ k: inRowOf(k, key), v: button.name }];
       });
     }),
   );
@@ -51,7 +54,9 @@ const groupsIn = onceFor((pages: readonly PageComponent[]): Group[] =>
   walkPages(pages, (component, path) => {
     const buttons = radioButtons(component);
     if (!buttons || !component.key) return undefined;
-    const withKeys = buttons.flatMap(({ key, name = null }) => (key ? { key: path + key, name } : []));
+    const withKeys = buttons.flatMap(({ key, name = null, ...button }) =>
+      key ? { ...button, key: path + key, name } : [],
+    );
     return { key: path + component.key, buttons: withKeys };
   }),
 );

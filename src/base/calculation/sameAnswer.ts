@@ -1,9 +1,12 @@
 import type { DataEntry } from "../entries/DataEntry";
-import type { ChangingTemplate } from "../templates/formerSettings";
+import { DocumentData } from "../entries/DocumentData";
+import { firstByKey } from "../entries/firstContents";
+import { type ChangingTemplate, formerNames } from "../templates/formerSettings";
 import type { PageComponent } from "../templates/PageComponent";
 import { nameOfButton } from "../templates/radioButtons";
 import { componentsByKey } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
+import { renamedChoices } from "./radioChoices";
 
 /** What a radio button is called, and behind that what it was called before, the latest first. */
 type Names = readonly unknown[];
@@ -24,22 +27,25 @@ export function sameAnswer(answer: unknown, own: readonly Names[] = [], other: r
 export function withPresentAnswers(template: ChangingTemplate): (data: DataEntry[]) => DataEntry[] {
   const groups = namedButtons(componentsByKey(template.pages), template);
   if (!groups.size) return (data) => data;
-  return (data) =>
-    data.map((entry) => {
+  return (data) => {
+    const renamed = firstByKey(renamedChoices(new DocumentData({ data, files: [] }), template));
+    return data.map((entry) => {
       const buttons = groups.get(removeKeyIndices(entry.k));
-      return buttons ? { ...entry, v: sameAnswer(entry.v, buttons, buttons) } : entry;
+      if (!buttons) return entry;
+      return { ...entry, v: renamed.get(entry.k) ?? sameAnswer(entry.v, buttons, buttons) };
     });
+  };
 }
 
 /** The names of the buttons in each radio group, by its data key. */
 export function namedButtons(
   fields: ReadonlyMap<string, PageComponent>,
-  { formerProposals = [] }: ChangingTemplate,
+  template: ChangingTemplate,
 ): ReadonlyMap<string, readonly Names[]> {
-  const namesOf = (button: PageComponent): Names => {
-    const former = formerProposals.flatMap(({ answers }) => answers?.[button.itemId ?? ""] ?? []);
-    return [nameOfButton(button), ...former.reverse()];
-  };
+  const namesOf = (button: PageComponent): Names => [
+    nameOfButton(button),
+    ...formerNames(button.itemId, template),
+  ];
   const groups = [...fields].filter(([, { xtype }]) => xtype === "radiogroup");
   return new Map(groups.map(([key, { items = [] }]) => [key, items.map(namesOf)]));
 }

@@ -113,6 +113,11 @@ export function templateFilesOf<File extends TemplateFile>(
   return [...present, ...former.flatMap(([, { files }]) => (files as File[] | null) ?? [])];
 }
 
+/** What a radio button was called before, the latest first. */
+export function formerNames(itemId = "", { formerProposals = [] }: ChangingTemplate): unknown[] {
+  return formerProposals.flatMap(({ answers }) => answers?.[itemId] ?? []).reverse();
+}
+
 /** The files that documents of before still show. */
 export function formerFiles<File extends TemplateFile>({
   formerProposals = [],

@@ -7,6 +7,7 @@ import { componentsByKey } from "./walkPages";
 
 export interface RadioButton {
   key?: string;
+  itemId?: string;
   /** What the group stores when it is chosen. Without a name, only the button itself stores that. */
   name: unknown;
   /** It may hold markup. */
@@ -16,7 +17,10 @@ export interface RadioButton {
 /** The buttons of a radio group; nothing for any other component. */
 export function radioButtons({ xtype, items = [] }: PageComponent): RadioButton[] | undefined {
   if (xtype !== "radiogroup") return undefined;
-  return items.map((button) => ({ key: button.key, name: nameOfButton(button), label: button.boxLabel }));
+  return items.map((button) => {
+    const { key, itemId, boxLabel: label } = button;
+    return { key, itemId, name: nameOfButton(button), label };
+  });
 }
 
 /** What a radio group offers: its buttons go by their labels, or by the names that it stores. */

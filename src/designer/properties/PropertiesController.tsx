@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { controlType } from "../../base/templates/controlTypes";
 import type { Repeater } from "../../base/templates/KeyMapRow";
 import { html } from "../../base/text/html";
+import { plainText } from "../../base/text/plainText";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { UnreadablePictureError } from "../../data/files/UnreadablePictureError";
@@ -45,7 +46,7 @@ export class PropertiesController {
     events.on("key", ({ key }) => {
       if (key === "Enter" && focus.record) void this.#pick(focus.record.name);
     });
-    events.on("validateedit", isNews);
+    events.on("validateedit", (change) => isNews(change) && this.#isFree(change));
     events.on("edit", ({ record, value }) => this.setProperty(record.name, value));
   }
 
@@ -113,6 +114,17 @@ export class PropertiesController {
       for (const node of nodes) node.configure({ file: file.name });
     });
     await FileService.remove(old);
+  }
+
+  /** Documents go on meaning the same radio buttons: two that exchange their labels would turn all answers round. */
+  #isFree(change: CellChange<Property>): boolean {
+    const label = change.record.name === "boxLabel" ? plainText(change.value) : "";
+    const others = this.#editable.flatMap((node) =>
+      node.xtype === "radio" ? (node.parent?.children.filter((other) => other !== node) ?? []) : [],
+    );
+    change.cancel = label !== "" && others.some(({ configs }) => plainText(configs.boxLabel) === label);
+    if (change.cancel) UI.ghostMsg(html`"${label}" is there already. To change the order, drag the buttons.`);
+    return !change.cancel;
   }
 
   /** The source can be typed by its name, as fields in formulas. */

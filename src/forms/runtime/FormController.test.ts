@@ -294,16 +294,19 @@ test("a document that is only looked at isn't changed, follows its rules, and sh
 
 test.each([
   ["a button got another name", { "box.0.verdict": "failed", "box.0.bad": true }, "no"],
+  ["another button has its former name", { "box.0.verdict": "never", "box.0.bad": true }, "no"],
   ["a button got its first name", { "box.0.bad": true }, "no"],
   ["a button lost its name", { "box.0.verdict": "passed", "box.0.good": true }, undefined],
   ["nothing has changed", { "box.0.verdict": "no", "box.0.good": true }, "no"], // as an import leaves it
 ])("the choice in an older document stays where %s", (_, data, verdict) => {
   const template = {
     conditionalStyles: [{ rule: "{box.verdict} != 'no'", fields: ["box.why"], config: { hidden: true } }],
+    formerProposals: [{ until: "2", fields: {}, answers: { _bad: "never" } }],
   };
   const buttons = [
     { xtype: "radio", key: "good" },
-    { xtype: "radio", key: "bad", keyName: "no" },
+    { xtype: "radio", key: "bad", keyName: "no", itemId: "_bad" },
+    { xtype: "radio", key: "newer", keyName: "never" },
   ];
   const group = { xtype: "radiogroup", key: "verdict", shallow: true, items: buttons };
   const row = { xtype: "container", itemId: "_row", items: [group, { xtype: "textfield", key: "why" }] };

@@ -51,7 +51,7 @@ export class FormController {
     const data = withConvertedChoices(template.keyMap)(document.data);
     if (data !== document.data) document.set({ data }); // it isn't edited: the values are the same, at other places
     form.changes.during(() => {
-      follow(renamedChoices(document, template.pages));
+      follow(renamedChoices(document, template));
       if (document.phantom) follow(chosenButtons(document, template.pages));
       form.calculations.touch();
     });
