@@ -1,4 +1,5 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { groupsOfButtons } from "../../src/base/calculation/radioChoices.ts";
 import { withPresentAnswers } from "../../src/base/calculation/sameAnswer.ts";
 import { countedKeys, withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
@@ -71,17 +72,20 @@ export function joinContents(sides: States, template: Template, wishes: Wishes):
     others: rules.bringsBack ? rowsEntered(theirs, states[2]) : new Set(),
   });
 
+  const groupOf = groupsOfButtons(template.pages);
+  const join = (key: string) => joinField([mine.at(key), old.at(key), theirs.at(key)], rules);
   const taken = new Set<string>();
   const contested = new Map<string, string>();
   const values: Pick<Values, "data" | "files"> = { data: [], files: [] };
   for (const key of keys) {
     const place = order.keyIn(left, key);
     if (place === undefined) continue; // its row is gone
-    const [field, former, other] = [mine.at(key), old.at(key), theirs.at(key)];
+    const [field, other] = [mine.at(key), theirs.at(key)];
     const decider = deciderOf(key);
-    const joined = decider
-      ? { own: field, others: other }[decider]
-      : joinField([field, former, other], rules);
+    const group = groupOf(key);
+    // Where an answer stands, so do all buttons of its question.
+    const stands = group !== undefined && !join(group);
+    const joined = decider ? { own: field, others: other }[decider] : stands ? field : join(key);
     if (!joined) contested.set(order.keyIn(states[0], key) ?? key, order.keyIn(states[2], key) ?? key);
     else if (joined !== field) taken.add(key);
     const { data, files } = (joined ?? field).placedAt(place);

@@ -368,6 +368,29 @@ test("what two people do to the sizes and the points of a size chart meets, with
   );
 });
 
+test.each([null, "Partly"])(
+  "where the answer %s stands, no button of a colleague's other answer does",
+  (answer) => {
+    const buttons = ["Yes", "No", "Partly"].map((keyName) => ({
+      xtype: "radio",
+      key: keyName.toLowerCase(),
+      keyName,
+    }));
+    const asked = {
+      keyMap: ["held", "yes", "no", "partly"].map((key) => ({ key, name: key })),
+      pages: [{ xtype: "page", items: [{ xtype: "radiogroup", key: "held", items: buttons }] }],
+    } as unknown as Template;
+    const [own, before, content] = [answer, "Yes", "No"].map((v) => {
+      const chosen = buttons.flatMap(({ key, keyName }) => (keyName === v ? [{ k: key, v: true }] : []));
+      const data = [...chosen, ...(v ? [{ k: "held", v }] : [])];
+      return { data, files: [], tags: [], parentIds: [] } as unknown as FormContent;
+    });
+    const joined = joinEdits(own, before, { content, attachments: [] }, asked);
+    expect(joined.contested).toContain('"No"');
+    expect(joined.content.data).toEqual(own.data);
+  },
+);
+
 test("the new name of a button, which each device enters, is no conflict with a colleague's other answer", () => {
   const buttons = ["Passed", "Undecided"].map((keyName) => ({ xtype: "radio", itemId: keyName, keyName }));
   const renamed = {

@@ -50,6 +50,19 @@ export function buttonKeys(dataKey: string, pages: readonly PageComponent[] = []
   return group?.buttons.map(({ key }) => inRowOf(dataKey, key)) ?? [];
 }
 
+/** Gives the key of the radio group that a button's value belongs to. Other fields have none. */
+export function groupsOfButtons(
+  pages: readonly PageComponent[] = [],
+): (buttonKey: string) => string | undefined {
+  const groups = new Map(
+    groupsIn(pages).flatMap(({ key, buttons }) => buttons.map((button) => [button.key, key])),
+  );
+  return (buttonKey) => {
+    const key = groups.get(removeKeyIndices(buttonKey));
+    return key && inRowOf(buttonKey, key);
+  };
+}
+
 const groupsIn = onceFor((pages: readonly PageComponent[]): Group[] =>
   walkPages(pages, (component, path) => {
     const buttons = radioButtons(component);
