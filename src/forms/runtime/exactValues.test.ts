@@ -275,6 +275,43 @@ test("a list's items that aren't offered can't be pasted: those of another part,
   expect(pasted("Pink\nRed")).toEqual(["Pink", "Red", undefined]);
 });
 
+test("a list that other cells of the row narrow takes what it offers once those are pasted; the rest is told", () => {
+  const ghost = vi.spyOn(UI, "ghostMsg");
+  const listOf = (key: string, ...items: object[]) => ({
+    xtype: "listcol",
+    key,
+    editor: { items, valueField: "v", forceSelection: true },
+  });
+  const columns = [
+    listOf("area", { t: "Cutting", v: "C" }, { t: "Sewing", v: "S" }),
+    listOf(
+      "task",
+      { t: "Knife", v: "K", f: "C" },
+      { t: "Other", v: "1", f: "C" },
+      { t: "Other", v: "2", f: "S" },
+    ),
+    listOf("cause", { t: "Blunt", v: "B", f: "K" }, { t: "Thread", v: "T", f: "2" }),
+  ];
+  const conditionalStyles = [
+    { rule: "{t.area}", fields: ["t.task"], config: { filterValue: null } },
+    { rule: "{t.task}", fields: ["t.cause"], config: { filterValue: null } },
+  ];
+  const template = { conditionalStyles };
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { template });
+  const { clipboard } = find<Table>("t").grid;
+  const pasted = (text: string) => {
+    ghost.mockClear();
+    clipboard.putCellData(text);
+    const cells = ["area", "task", "cause"].map((key) => stored()[`t.0.${key}`]).join();
+    return [cells, ...ghost.mock.calls.map(([message]) => /&quot;(.*)&quot;/.exec(message)?.[1])];
+  };
+  expect(pasted("Sewing\tOther\tThread")).toEqual(["S,2,T"]);
+  expect(pasted("Cutting\tKnife\tBlunt")).toEqual(["C,K,B"]);
+  expect(pasted("Sewing\tKnife")).toEqual(["S,,B", "Knife"]);
+  expect(pasted("Sewing\tOther\tBlunt")).toEqual(["S,2,", "Blunt"]);
+  expect(pasted("Cutting\tKnife\tThread")).toEqual(["C,K,", "Thread"]);
+});
+
 test("a new row comes after the selected cell", () => {
   const columns = [{ xtype: "gridcol", key: "name" }];
   const data = { "t.0.name": "a", "t.1.name": "b" };

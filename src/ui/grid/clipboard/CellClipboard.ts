@@ -14,6 +14,11 @@ import { tellOfMisfits } from "./tellOfMisfits";
 /** The cells' values, or what they show: as text, or as markup. */
 export type CellFormat = "raw" | "text" | "html";
 
+interface PastedCell<R extends Entity> {
+  column: Column<R>;
+  text: string;
+}
+
 /** Copies and pastes blocks of cells as spreadsheets do: tabs between cells, a new line for each row. */
 export class CellClipboard<R extends Entity> {
   /** The rows that a paste is still to reach: what they hold may go. */
@@ -43,7 +48,7 @@ export class CellClipboard<R extends Entity> {
    */
   putCellData(text: string, format: CellFormat = "raw"): void {
     const { grid } = this;
-    if (grid.isReadOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
+    if (grid.isReadOnly) return;
     const start = this.#start;
     const rows = readBlock(text);
     // The records are taken first: the rows may be sorted anew while they change.
@@ -57,42 +62,51 @@ export class CellClipboard<R extends Entity> {
         settings[kind] === undefined ? [] : rows.map((texts) => texts[place] ?? ""),
       );
     const [spellNumber, spellDate] = [ownSpelling(textsIn("places")), dateSpelling(textsIn("isDate"))];
-    const textsOf = (cells: readonly string[]) =>
-      columns.map(({ settings: { places, isDate } }, place) => {
-        const text = cells[place] ?? "";
-        return places === undefined ? (isDate ? spellDate(text) : text) : spellNumber(text, places);
-      });
-    for (const record of records) this.awaited.add(record);
-    try {
-      grid.rows.batch(() => {
-        const misfits = records.flatMap((record, index) =>
-          this.#putRow(record, columns, textsOf(rows[index])),
-        );
-        tellOfMisfits(misfits, restBeyond(records.length, columns.length, rows));
-      });
-    } finally {
-      this.awaited.clear();
-      // Listeners that hold something back until the paste is over must be notified of its end.
-      grid.events.fire("afterputcelldata", text, format);
+    const block = rows.map((texts) =>
+      columns.map((column, place): PastedCell<R> => {
+        const { places, isDate } = column.settings;
+        const text = texts[place] ?? "";
+        const spelled = isDate ? spellDate(text) : text;
+        return { column, text: places === undefined ? spelled : spellNumber(text, places) };
+      }),
+    );
+    let misfits: PastedCell<R>[] = [];
+    // What a cell may hold can follow from others in its row: once those are there, it is pasted anew.
+    const dependent = columns.filter(({ settings }) => settings.dependsOnRow);
+    for (const part of [columns, ...dependent.map((column) => [column])]) {
+      if (!grid.events.fire("beforeputcelldata", text, format)) return;
+      const isInPart = ({ column }: PastedCell<R>) => part.includes(column);
+      misfits = misfits.filter((cell) => !isInPart(cell));
+      for (const record of records) this.awaited.add(record);
+      try {
+        grid.rows.batch(() => {
+          for (const [index, record] of records.entries())
+            misfits.push(...this.#putRow(record, block[index].filter(isInPart)));
+        });
+      } finally {
+        this.awaited.clear();
+        // Listeners that hold something back until the paste is over must be notified of its end.
+        grid.events.fire("afterputcelldata", text, format);
+      }
     }
+    const texts = misfits.map((cell) => cell.text).filter(Boolean);
+    tellOfMisfits(texts, restBeyond(records.length, columns.length, rows));
   }
 
-  /** A cell keeps its value where the text is none of its column's. Returns those texts. */
-  #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
+  /** A cell keeps its value where the text is none of its column's. Returns those cells. */
+  #putRow(record: R, pasted: readonly PastedCell<R>[]): PastedCell<R>[] {
     const { editing } = this.grid;
     this.awaited.delete(record);
-    const cells = columns
-      .map((column, place) => ({ column, text: texts[place] }))
+    const cells = pasted
       .filter(({ column }) => column.settings.dataIndex)
       .map(({ column, text }) => ({ column, text, value: column.read(text, record) }));
     const readable = cells.filter(({ value }) => value !== undefined);
     editing.changeRow(record, new Map(readable.map(({ column, value }) => [column, value])), "paste");
-    const misfits = cells.filter(({ column, value }) =>
+    return cells.filter(({ column, value }) =>
       value === undefined
         ? editing.mayEdit(record, column, "paste")
         : column.settings.validate?.(value, record),
     );
-    return misfits.map(({ text }) => text).filter(Boolean);
   }
 
   get #copiedArea(): Area<R> | undefined {

@@ -93,6 +93,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   prepareEditor?(field: BaseField, record: R): void;
   /** Returns what is wrong with a value, or nothing. */
   validate?(value: unknown, record: R): string | undefined;
+  /** What is right in a cell can follow from others in its row. */
+  dependsOnRow?: boolean;
   /** The changes that a new value makes to the record; its field by default. */
   changes?(value: unknown, record: R): Record<string, unknown>;
   /** Holds numbers of so many decimals: those of a pasted block are written with the same decimal mark. */

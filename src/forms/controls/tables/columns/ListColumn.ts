@@ -90,6 +90,7 @@ class ListColumn extends TableColumn {
       renderSummary: (summary) => String(summary ?? ""),
       parse: (text, row) => (this.list instanceof Tag ? this.#tagsFor(text, row) : this.#valueFor(text, row)),
       validate: (value, row) => this.#refusalOf(value, row),
+      dependsOnRow: true,
       prepareEditor: (field, row) => this.#prepare(field as ComboBox, row),
       // A read-only column needs its list, too, to show texts.
       editor: { xtype: "combo", openOnFocus: true, ...this.editor, itemId: this.itemId },
@@ -241,11 +242,9 @@ class ListColumn extends TableColumn {
     return list.refusalOf(isObject(value) ? list.itemValue(value) : value);
   }
 
-  /** What a rule leaves of the list doesn't count yet: the cell that it goes by may be pasted, too. */
   #mayHold(value: unknown, row: TableRow): boolean {
     const { editor, list, table } = this;
-    const isRuled = table.rules.settingOf(row, this, "filterValue") !== undefined;
-    const isInPart = (item: ListItem) => isRuled || list.isInPart(item, editor.filterValue);
+    const isInPart = (item: ListItem) => list.isInPart(item, this.#filterFor(row));
     const item = list.findRecordByValue(value, [isInPart]);
     if (!item || !isInPart(item)) return false;
     const isChosenIn = (other: TableRow) =>
