@@ -40,6 +40,11 @@ export async function replaceAwaited(
     store.partnerships.put({ ...connected, notes: { ...notes, [origin.tenantId]: own } });
     for (const form of store.forms.each("company", awaitedId)) {
       const moved = store.forms.change(form, handedOver(store, form, awaitedId, partner.tenantId));
+      // Those who were invited have never come: the talks are for the people of the partner now.
+      for (const channel of store.channels.by("topic", form.formId))
+        store.channels.change(channel, {
+          members: channel.members.filter(({ tenantId }) => tenantId !== awaitedId),
+        });
       tellOfSharing(store, { user, tenant: origin }, partner.tenantId, moved);
     }
     moveTasksAndTalks(store, origin.tenantId, awaitedId, partner.tenantId);

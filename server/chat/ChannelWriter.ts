@@ -6,7 +6,7 @@ import {
 } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../base/Refusal.ts";
 import type { ChatAccess } from "../forms/ChatAccess.ts";
-import { contributorsOf, maySeeTopic, mustAllowChat } from "../forms/topics.ts";
+import { contributorsOf, maySeeTopic, mustAllowChat, peopleAtPartner } from "../forms/topics.ts";
 import {
   byActivity,
   type Channel,
@@ -14,10 +14,14 @@ import {
   memberKey,
   type RoleIdentity,
   signatureOf,
+  tenantIdsOf,
 } from "../records/Channel.ts";
 import { newId } from "../store/newId.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { chatRole, chatUser } from "./ChatViews.ts";
+
+/** So many people are members of a new channel about documents. A partner can have a thousand. */
+const MOST_AT_FIRST = 50;
 
 type Draft = Pick<Channel, "type" | "title" | "summary" | "imageUrl">;
 
@@ -59,7 +63,7 @@ export class ChannelWriter {
 
   /**
    * Those who have worked on the topics are members from the start. Of several partners, only those of the one that did so
-   * last.
+   * last. Where nobody of the only one has, all are whom the documents were shared with.
    */
   createAbout(given: readonly TopicReference[]): Channel {
     const { store, caller } = this.access;
@@ -73,13 +77,10 @@ export class ChannelWriter {
     for (const topic of topics) this.access.mustInitiateAbout(topic);
 
     const contributors = topics.flatMap((topic) => contributorsOf(store, topic));
-    for (const user of contributors.reverse())
-      if (
-        !isNamedMember(channel, user) &&
-        this.access.canInitiateWith(user.tenantId) &&
-        mayRead(this.access.of(user), channel)
-      )
-        channel.members.push(user);
+    this.#bringIn(channel, contributors.reverse());
+    const people = topics.flatMap((topic) => peopleAtPartner(store, topic));
+    if (!people.some(({ tenantId }) => tenantIdsOf(channel).includes(tenantId)))
+      this.#bringIn(channel, people);
     return this.#create(channel);
   }
 
@@ -135,6 +136,19 @@ export class ChannelWriter {
       roleId,
     });
     return this.#change(channel, { roles });
+  }
+
+  /** Makes those members of a new channel who may read it and be written to. */
+  #bringIn(channel: Channel, people: readonly UserIdentity[]): void {
+    for (const user of people) {
+      if (channel.members.length === MOST_AT_FIRST) return;
+      if (
+        !isNamedMember(channel, user) &&
+        this.access.canInitiateWith(user.tenantId) &&
+        mayRead(this.access.of(user), channel)
+      )
+        channel.members.push(user);
+    }
   }
 
   #draft(

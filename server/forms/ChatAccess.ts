@@ -14,7 +14,7 @@ import { partnersOf, worksFor } from "../session/profileOf.ts";
 import { doInPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
-import { isMeantFor, isSwitchedOff, isWithheld, maySeeTopic, ownerOf, reachesPartners } from "./topics.ts";
+import { goesOn, isMeantFor, isSwitchedOff, isWithheld, maySeeTopic, ownerOf } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -57,7 +57,7 @@ export class ChatAccess {
   channelsAbout(topicId: string): Channel[] {
     return this.store.channels
       .by("topic", topicId)
-      .filter((each) => canReadMessages(this.permissionIn(each)) && reachesPartners(this.store, each));
+      .filter((each) => canReadMessages(this.permissionIn(each)) && goesOn(this.store, each));
   }
 
   /** The channel, if the caller may read it; otherwise the request ends. */

@@ -151,7 +151,7 @@ export class FormAccess {
   firstVersion({ formId, tenantId, sharedFrom }: Form): string | undefined {
     const own = this.caller.tenantId;
     if (tenantId === own) return undefined;
-    return sharedFrom?.[own] ?? this.store.formVersions.lastOrder("form", formId);
+    return this.store.formVersions.lastOrder("form", formId, { upTo: sharedFrom?.[own] });
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */

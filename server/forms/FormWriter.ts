@@ -88,7 +88,7 @@ export class FormWriter {
     const { tenantId } = caller;
     const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
     const tags = this.#changeTags(origin, [], content.tags);
-    const lastChange = this.#nextTime(formId);
+    const lastChange = this.nextTime(formId);
     const form: Form = {
       formId,
       tenantId,
@@ -134,7 +134,7 @@ export class FormWriter {
     const grants = form.grants.map((grant) =>
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
-    const lastChange = this.#nextTime(form.formId);
+    const lastChange = this.nextTime(form.formId);
     this.#tellAll({ ...form, content: { ...content, tags: kept } }, "Changed");
     const changed: Form = {
       ...form,
@@ -274,7 +274,7 @@ export class FormWriter {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
     const isEdit = content.lastChange !== before?.content.lastChange;
-    const timestamp = isEdit ? content.lastChange : this.#nextTime(formId);
+    const timestamp = isEdit ? content.lastChange : this.nextTime(formId);
     store.formVersions.put({ versionId: newId(), formId, tenantId, userId, timestamp, content });
     joinTask(store, caller.tenantId, form);
     return store.forms.put(form, before);
@@ -311,7 +311,7 @@ export class FormWriter {
   }
 
   /** The present time, later than a document's last version in any case. */
-  #nextTime(formId: string): string {
+  nextTime(formId: string): string {
     return laterThan(this.access.store.formVersions.lastOrder("form", formId), this.present());
   }
 }

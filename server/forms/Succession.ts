@@ -153,7 +153,7 @@ export class Succession {
       grants: [...new Map(all.flatMap(({ grants }) => grants).map((each) => [each.userId, each])).values()],
       shares: [...new Map(all.flatMap(({ shares }) => shares).map((each) => [each.tenantId, each])).values()],
       link: all.find(({ link }) => link)?.link,
-      sharedFrom: Object.assign({}, ...all.map(({ sharedFrom }) => sharedFrom)),
+      sharedFrom: latestOf(all.map(({ sharedFrom = {} }) => sharedFrom)),
     };
   }
 
@@ -215,6 +215,12 @@ export class Succession {
       attached.some((key) => isRevealed(key, keyThere(key) ?? key))
     );
   }
+}
+
+/** When each partner had got all of several documents: what was said before is not for it. */
+function latestOf(moments: NonNullable<Form["sharedFrom"]>[]): Form["sharedFrom"] {
+  const all = moments.flatMap((each) => Object.entries(each));
+  return Object.fromEntries(all.sort(([, one = ""], [, other = ""]) => one.localeCompare(other)));
 }
 
 /** Whether the same roles open all of these documents, as far as their conditions say. */

@@ -10,14 +10,14 @@ import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
 
 /**
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
- * and for a new partner the document's history begins here.
+ * and for a new partner the document's history begins here, as do the talks about it.
  */
 export function shareForm(writer: FormWriter, form: Form, partnerId: string, changes: Partial<Form>): Form {
   const { access } = writer;
   if (companiesOf(form).includes(partnerId)) return changeAccess(writer, form, changes);
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
-  const timestamp = access.store.formVersions.lastOrder<string>("form", form.formId);
-  return writer.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
+  const sharedFrom = { ...form.sharedFrom, [partnerId]: writer.nextTime(form.formId) };
+  return writer.change(form, { ...changes, sharedFrom });
 }
 
 /** Ends a request from a list that doesn't know yet which partner the document is exchanged with. */

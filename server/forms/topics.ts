@@ -2,7 +2,8 @@ import type { TopicReference, UserIdentity } from "../../src/base/transfer/chatP
 import { Refusal } from "../base/Refusal.ts";
 import { type Channel, tenantIdsOf } from "../records/Channel.ts";
 import type { Caller } from "../session/Caller.ts";
-import { partnersOf } from "../store/FormTable.ts";
+import { worksFor } from "../session/profileOf.ts";
+import { companiesOf, partnersOf } from "../store/FormTable.ts";
 import type { Store } from "../store/openStore.ts";
 import { companyWhere, FormAccess } from "./FormAccess.ts";
 
@@ -25,22 +26,31 @@ export function ownerOf(store: Store, { topicId }: TopicReference): string | und
 
 /**
  * Whether a company that has the topics may know what is said about them. A document can have several partners, at once
- * or in turn: what its owner says to one is not for the others.
+ * or in turn: what its owner says to one is not for the others, and what was said before a partner got it isn't for that one.
  */
 export function isMeantFor(store: Store, channel: Channel, tenantId: string): boolean {
   const companies = tenantIdsOf(channel);
   return channel.topics.every((topic) => {
     const ownerId = ownerOf(store, topic);
-    return [ownerId, ...companies].includes(tenantId) || companies.every((id) => id === ownerId);
+    if ([ownerId, ...companies].includes(tenantId)) return true;
+    const sharedFrom = store.forms.get(topic.topicId)?.sharedFrom?.[tenantId] ?? "";
+    return channel.createdAt > sharedFrom && companies.every((id) => id === ownerId);
   });
 }
 
-/** Whether somebody who has the topics now may know what is said about them: documents go from one partner to the next. */
-export function reachesPartners(store: Store, channel: Channel): boolean {
+/**
+ * Whether a talk goes on with those who have the topics now: all who take part do, and of several partners, one may know what
+ * is said. Documents go from one to the next, and back.
+ */
+export function goesOn(store: Store, channel: Channel): boolean {
   return channel.topics.every(({ topicId }) => {
     const form = store.forms.get(topicId);
-    const partnerIds = form ? partnersOf(form) : [];
-    return !partnerIds.length || partnerIds.some((id) => isMeantFor(store, channel, id));
+    if (!form) return true;
+    const partnerIds = partnersOf(form);
+    return (
+      tenantIdsOf(channel).every((id) => companiesOf(form).includes(id)) &&
+      (!partnerIds.length || partnerIds.some((id) => isMeantFor(store, channel, id)))
+    );
   });
 }
 
@@ -54,6 +64,14 @@ export function mustAllowChat(store: Store, caller: Caller, topic: TopicReferenc
   if (!maySeeTopic(store, caller, topic)) throw new Refusal(404, "This topic doesn't exist any more.");
   if (isSwitchedOff(store, topic))
     throw new Refusal(403, "The chat is switched off for documents of this template.");
+}
+
+/** The people of the one partner that has a document. What is said to one of several isn't for the others. */
+export function peopleAtPartner(store: Store, { topicId }: TopicReference): UserIdentity[] {
+  const form = store.forms.get(topicId);
+  const [tenantId, ...others] = form ? partnersOf(form) : [];
+  if (!tenantId || others.length) return [];
+  return store.users.where((user) => worksFor(user, tenantId)).map(({ userId }) => ({ tenantId, userId }));
 }
 
 /** Who has worked on a document, and who has it for editing now, each for the company in which they see it. */

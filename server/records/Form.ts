@@ -34,7 +34,7 @@ export interface Form extends Owned {
   /** The partners that may see the document, where a template allows several. */
   shares: Share[];
   link?: PartnerLink;
-  /** By a partner's id: the `timestamp` of the version that it got first. */
+  /** By a partner's id: when it got the document. */
   sharedFrom?: Record<string, string | undefined>;
 }
 

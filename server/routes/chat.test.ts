@@ -139,13 +139,46 @@ test("a partner who has the document for editing takes part in the talk about it
   expect(await statuses()).toEqual([404, 404]);
 
   // With the next partner, a new talk begins.
-  expect(await begin()).toBe(channelId);
   const mill = { name: "Mill", category: "factory", originTemplateIds: [templateId] };
   const { clientId } = (await ingrid.post("partner/", mill)).json;
   await ingrid.put(`form/${formId}/sync/${clientId}`);
   expect((await ingrid.get(`form/${formId}`)).json.chatChannels).toEqual([]);
   expect(await begin()).not.toBe(channelId);
 });
+
+test.each([
+  {
+    how: "exchanged with a partner",
+    share: (formId: string) => ingrid.put(`form/${formId}/sync/${lan.tenantId}`),
+    takeBack: (formId: string) => ingrid.delete(`form/${formId}/sync/`),
+  },
+  {
+    how: "shown to a partner",
+    share: (formId: string) => ingrid.post(`forms/${formId}/share`, { tenantId: lan.tenantId }),
+    takeBack: (formId: string) => ingrid.delete(`forms/${formId}/share/${lan.tenantId}`),
+  },
+])(
+  "before a document is $how, and while it is taken back, its owners talk among themselves",
+  async (order) => {
+    const { templateId } = (await ingrid.get("form/?search=FO-10231")).json.forms[0];
+    const { formId } = (await ingrid.post("form/", { templateId, title: "Trousers", data: [] })).json;
+    const topics = [{ topicId: formId, topicType: "form" }];
+    const begin = async () => (await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId;
+    const heard = async () => JSON.stringify((await lan.get("chat/channels")).json);
+    const among = await begin();
+    const { chatChannels } = (await order.share(formId)).json;
+    expect([chatChannels, (await lan.get(`chat/channels/${among}`)).status]).toEqual([[], 404]);
+
+    // Nobody there has worked on it yet: those who were told of it hear the question.
+    const together = await begin();
+    expect(await heard()).toContain(together);
+    expect((await order.takeBack(formId)).json.chatChannels).toEqual([among]);
+    expect(await begin()).toBe(among);
+    expect((await order.share(formId)).json.chatChannels).toEqual([together]);
+    expect(await begin()).toBe(together);
+    expect(await heard()).not.toContain(among);
+  },
+);
 
 test.each(["by name", "through a role"])(
   "a member %s hears and reads about a document only with the right to it, also once it is deleted",

@@ -102,14 +102,16 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
       shares: [...others, share],
     });
     if (others.length === form.shares.length) tellOfSharing(store, request.caller, tenantId, shared);
-    return { ...share, name: store.tenants.get(tenantId)?.name };
+    const { chatChannels } = linkOf(request, shared);
+    return { ...share, name: store.tenants.get(tenantId)?.name, chatChannels };
   });
 
   app.delete("/forms/:formId/share/:tenantId", async (request) => {
     const form = owned(request);
     const { writer } = formServicesFor(store, request);
-    changeAccess(writer, form, { shares: sharesWithout(form, request.params.tenantId) });
-    return {};
+    const changed = changeAccess(writer, form, { shares: sharesWithout(form, request.params.tenantId) });
+    const { chatChannels } = linkOf(request, changed);
+    return { chatChannels };
   });
 
   /** The partners that documents are shared with, and those that their values speak of. */

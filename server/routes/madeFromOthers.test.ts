@@ -162,8 +162,6 @@ test.each([
   const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
   const analyst = users.find(({ email }) => email.startsWith("analyst@"))?.userId;
   const { formGroupId } = (await admin.post("formGroups/", { name: "Summer" })).json;
-  const topics = [{ topicId: old, topicType: "form" }];
-  const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
   const task = (await admin.post("taskevent", { ...seeded, inputFormIds: [old] })).json;
   const invited = { name, originTemplateIds: [order] };
   const { clientId: tenantId } = (await admin.post("partner/", invited)).json;
@@ -177,6 +175,8 @@ test.each([
     await admin.post(`form/${old}/group/${formGroupId}`),
   ];
   expect(replies.map(({ status }) => status)).toEqual(replies.map(() => 200));
+  const topics = [{ topicId: old, topicType: "form" }];
+  const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
 
   const made = await make(old, "2");
   const successor = createRemote ? made.forms[0] : (await admin.post("form/", made.form)).json;

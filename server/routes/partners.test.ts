@@ -228,6 +228,9 @@ test("who works with another customer already gets all that waited for the invit
     );
   const memberRoleIds = named().flatMap(({ table, id }) => (table === "roles" ? id : []));
   const { channel } = (await customer.post("chat/channels/private", { memberRoleIds })).json;
+  const topics = [{ topicId: handed, topicType: "form" }];
+  const { channel: talk } = (await customer.post("chat/channels/topic", { topics })).json;
+  expect(talk.tenants).toContainEqual(expect.objectContaining({ tenantId: clientId }));
   const targets = async () => (await customer.get(`template/${templateId}/sync/`)).json;
   expect(await targets()).toMatchObject([{ name: "Lotus", isAwaited: true }]);
 
@@ -238,7 +241,8 @@ test("who works with another customer already gets all that waited for the invit
   expect((await service.post("account/register/", { ...sent, existingTenantId })).status).toBe(200);
   expect(await targets()).toMatchObject([{ name: "Lotus Garment Works", isAwaited: false }]);
   expect((await customer.get("partner/tree/")).json.children[0].children).toMatchObject([{ codeName: "L7" }]);
-  expect((await partner.get(`form/${handed}`)).json.editable).toBe(true);
+  const { editable, chatChannels } = (await partner.get(`form/${handed}`)).json;
+  expect([editable, chatChannels]).toEqual([true, [talk.channelId]]);
   expect((await partner.get(`form/${shared}`)).status).toBe(200);
   expect((await partner.get("notification/")).json).toHaveLength(2);
   const { json: roles } = await partner.get("account/role/");

@@ -127,9 +127,9 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   }
 
   /** What the last item with this value is sorted by: far quicker than to read a large item. */
-  lastOrder<Order extends string | number>(key: Key, value: string): Order | undefined {
+  lastOrder<Order extends string | number>(key: Key, value: string, range: Range = {}): Order | undefined {
     return this.database.first<Order>(
-      sql`SELECT sort ${this.found(key, value, {})} ORDER BY sort DESC, seq DESC LIMIT 1`,
+      sql`SELECT sort ${this.found(key, value, range)} ORDER BY sort DESC, seq DESC LIMIT 1`,
     );
   }
 

@@ -21,6 +21,9 @@ export interface ShareOutcome extends ShareRow {
   answer: unknown;
 }
 
+/** The talks that go on about a document with those who have it now. */
+type Talks = Partial<Pick<AbstractForm, "chatChannels">>;
+
 /** Exchanges many documents with partners at once. Those held back by a cancel are neither shared nor failed. */
 export async function shareForms(
   rows: readonly ShareRow[],
@@ -106,18 +109,23 @@ export async function shareToPartner(
 ): Promise<void> {
   await Account.ensureLogin();
   const jsonData = { tenantId, locked };
-  const answer = await Request.post<SharePartner>({ url: sharePath(form), jsonData });
+  const { chatChannels = form.chatChannels, ...answer } = await Request.post<SharePartner & Talks>({
+    url: sharePath(form),
+    jsonData,
+  });
   const partners = form.partners.map((partner) =>
     isTenant(partner, answer.tenantId) ? { ...partner, ...answer } : partner,
   );
   if (!form.getPartnerTenant(answer.tenantId)) partners.push(answer);
-  takeOver(form, { partners });
+  takeOver(form, { partners, chatChannels });
 }
 
 export async function unsharePartner(form: AbstractForm, tenantId: TenantId): Promise<void> {
   await Account.ensureLogin();
-  await Request.delete(`${sharePath(form)}/${encodeURIComponent(tenantId)}`);
-  takeOver(form, { partners: form.partners.filter((partner) => !isTenant(partner, tenantId)) });
+  const url = `${sharePath(form)}/${encodeURIComponent(tenantId)}`;
+  const { chatChannels = form.chatChannels } = await Request.delete<Talks>(url);
+  const partners = form.partners.filter((partner) => !isTenant(partner, tenantId));
+  takeOver(form, { partners, chatChannels });
 }
 
 /** The partners that each document could be shared with, by its id. */

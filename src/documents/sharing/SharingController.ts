@@ -103,7 +103,8 @@ export class SharingController extends EditController<SharingInputs> {
       allowExistingPartner: true,
     });
     if (!invited) return;
-    takeOver(form, { sync: { name: invited.existingTenantName || invited.shortName, locked: true } });
+    const name = invited.existingTenantName || invited.shortName;
+    takeOver(form, { sync: { name, locked: true }, chatChannels: [] });
     this.end();
   };
 
