@@ -80,10 +80,8 @@ function mustBeSeen(
   const replaced = content.tags.filter((id) => !tags.includes(id));
   const isOutdated = lastChange !== content.lastChange && (lockForm || replaced.length > 0);
   if (isOutdated || !replaced.every((id) => seenTags.split(",").includes(id)))
-    throw new Refusal(
-      409,
-      `${content.title || "This document"} has changed since you loaded it. Look at it again, then decide.`,
-    );
+    // Names no document: of many that are tagged together, one box tells.
+    throw new Refusal(409, "This has changed since you loaded it. Look at it again, then decide.");
 }
 
 function withMember(list: string[], member: string, isIn: boolean): string[] {
