@@ -52,7 +52,8 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
       const stored = storedNumber(word, marks);
       // A whole one has to be all of a value: the 12 of "12.00" stands in many texts.
       const asStored = stored?.includes(".") ? `*${stored}*` : stored;
-      return anyOf([`*${word}*`, ...(asStored ? [asStored] : [])].map((pattern) => values.holds(pattern)));
+      const patterns = [`*${word}*`, ...(asStored ? [asStored] : [])];
+      return anyOf([forms.is([word]), ...patterns.map((pattern) => values.holds(pattern))]);
     }),
     ...fieldConditions(access, values, query),
   );

@@ -205,6 +205,7 @@ test("documents are really looked for", async () => {
     (form: { sortDate: string }) => form.sortDate,
   );
   const day = (index: number) => dates[index].slice(0, 10);
+  const [{ formId }] = (await admin.get("form/?search=FO-10231")).json.forms;
 
   const cases: [string, number][] = [
     ["search=open seam", 1],
@@ -219,6 +220,8 @@ test("documents are really looked for", async () => {
     ["search=FO-10231 zq", 0],
     ["search=FO-10231 F*O-*1", 2],
     ["search=FO-10231 %01", 2],
+    [`search=${formId}`, 1],
+    [`search=${formId.slice(0, -1)}`, 0], // else a number such as 343 would find all that was made on some days
     [`tag=${rejected}`, 1],
     [`template=${inspectionId}&ntag=${rejected}&search=FO-102`, 2],
     [`template=${inspectionId}&fieldValues=findings.severity:major`, 2],

@@ -57,7 +57,7 @@ export class FormTexts {
     );
   }
 
-  /** A condition: the id, the title or a value is like the pattern, in which "*" stands for anything. */
+  /** A condition: the title or a value is like the pattern, in which "*" stands for anything. */
   holds(pattern: string): Sql {
     const wanted = plain(pattern).replace(/\*+/g, "*");
     const isFound = allOf([holdsParts(wanted), hasText(wanted, sql`TRUE`)]);
@@ -231,9 +231,9 @@ export class FormTexts {
   }
 }
 
-/** The values of each field as they are shown, whatever their rows; under the empty key the id and the title. */
-function textsOf({ formId, content }: Form, data: DataEntry[]): Record<string, string[]> {
-  const texts = new Map([["", new Set([formId, plain(content.title)])]]);
+/** The values of each field as they are shown, whatever their rows; under the empty key the title. */
+function textsOf({ content }: Form, data: DataEntry[]): Record<string, string[]> {
+  const texts = new Map([["", new Set([plain(content.title)])]]);
   for (const { k, v } of firstValues(data)) {
     const key = removeKeyIndices(k);
     const text = plain(String(withoutNoise(v) ?? ""));
