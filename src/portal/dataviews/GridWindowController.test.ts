@@ -1,9 +1,12 @@
 import { action } from "mobx";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { separators } from "../../base/numbers/numberFormat";
+import { app } from "../../core/app";
 import { DataViewInfo, type GridView } from "../../data/dataViews/DataViewInfo";
 import { type DataViewAnswer, DataViewService } from "../../data/dataViews/DataViewService";
+import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
 import { UI } from "../../ui/UI";
 import { GridWindowController } from "./GridWindowController";
 import { RowRecord } from "./RowRecord";
@@ -181,6 +184,21 @@ test("a document that can't be fetched leaves the window as it was", async () =>
   await window.openForm(grid.rows.records[0]);
   expect([window.isBusy, window.isAway]).toEqual([false, false]);
 });
+
+test.each([false, true])(
+  "a row shows what was changed in its document once that is sent (paged: %s)",
+  async (isTql) => {
+    const { grid, query } = await open({ columns }, isTql);
+    const form = new Form();
+    Forms.withoutWriting(() => Forms.add(form));
+    query.mockResolvedValue({ id: "v", projection: { data: [{ shop: "Corrected" }] } });
+    const shops = () => grid.rows.records.map(({ row }) => row.shop);
+    app.fire("closeform", [{ type: "upload", form }]);
+    expect(query).toHaveBeenCalledOnce();
+    Forms.withoutWriting(() => Forms.remove([form]));
+    await vi.waitFor(() => expect(shops()).toEqual(["Corrected"]));
+  },
+);
 
 test("the server is told what the user has sorted and filtered by", async () => {
   const { window, grid, query } = await open({ columns, idProperty: "shop", groupField: "shop" }, true);

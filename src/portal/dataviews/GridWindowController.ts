@@ -1,9 +1,11 @@
-import { action, observable } from "mobx";
+import { action, observable, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { app } from "../../core/app";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
+import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
 import { findTemplate } from "../../data/templates/findTemplate";
 import type { FollowUpAction } from "../../forms/formEvents";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -95,9 +97,16 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
   /** A link that leads on to another document keeps the window away. */
   @action
   #comeBack(actions: readonly FollowUpAction[] = []): void {
+    for (const followUp of actions) if (followUp.type === "upload") this.#followUpload(followUp.form);
     if (actions.some(({ type }) => type === "open")) return;
     this.#isFormOpen = false;
     this.isAway = false;
+  }
+
+  /** Once the document has left the device, the rows hold what was changed in it. */
+  #followUpload(form: Form): void {
+    const isSent = () => !Forms.records.includes(form);
+    when(isSent, () => void this.refresh?.(), { signal: this.ended });
   }
 }
 

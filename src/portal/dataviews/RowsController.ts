@@ -32,6 +32,8 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
   /** Only where the server pages. */
   @observableRef accessor paging: Paging<RowRecord> | undefined;
   protected reader: DataViewReader | undefined;
+  /** Fetches what is shown again: all rows, or the page. */
+  protected refresh?: () => Promise<unknown>;
 
   /** Receives all records, or those of each page, before they are shown. */
   protected onRecords?(records: readonly RowRecord[]): void;
@@ -57,8 +59,13 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
     const answer = await setup.loadAll();
     if (this.ended.aborted) return;
     const fields = setup.fields.length ? setup.fields : (answer.fields ?? []);
-    const records = this.#take(setup, reader.recordsOf(answer.data));
-    this.#show(dataViewGrid({ gridView: setup.gridView, fields, isTql: false }, { records }, setup));
+    const sourceOf = ({ data }: typeof answer) => ({ records: this.#take(setup, reader.recordsOf(data)) });
+    const grid = dataViewGrid({ gridView: setup.gridView, fields, isTql: false }, sourceOf(answer), setup);
+    this.refresh = () =>
+      this.attempt(async () => {
+        grid.rows.source = sourceOf(await setup.loadAll());
+      });
+    this.#show(grid);
   }
 
   async #showPages(setup: RowsSetup, reader: DataViewReader): Promise<void> {
@@ -76,7 +83,8 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
     const grid = dataViewGrid({ gridView: setup.gridView, fields: setup.fields, isTql: true }, paging, setup);
     grid.events.on("sortchange", () => void paging.load(1));
     grid.events.on("filterchange", () => void paging.load(1));
-    await paging.load();
+    this.refresh = () => paging.load();
+    await this.refresh();
     this.#show(grid, paging);
   }
 
