@@ -4,7 +4,7 @@ import { Delay } from "./Delay";
 import { isSameDay } from "./dates";
 
 /** In milliseconds. A timer that waits for midnight would be late on a device that has slept. */
-const LOOK_INTERVAL = 60_000;
+const LOOK_INTERVAL = 5000;
 
 class PresentDay {
   readonly #changes = createAtom(
