@@ -179,6 +179,7 @@ class MessageApi {
       () => [
         service.state.getItem("userChannels", channelId)?.areMessagesLoaded,
         service.isSearching(channelId),
+        service.isFillingGap(channelId),
       ],
       () => this.bridge.flush(),
       { signal: until, equals: compareShallow, fireImmediately: true },

@@ -248,8 +248,8 @@ test.each([
   expect(sent[0].body).toEqual(body);
 });
 
-test("a gap is filled even behind a message of one's own, and however long it is", async () => {
-  const { state, service } = serveChat([userChannel(latest(1))]);
+test("a gap is filled even behind a message of one's own, and however long it is; none of it counts as read", async () => {
+  const { state, service } = serveChat([userChannel(latest(1), { readMessageId: "m1" })]);
   const stored = [message(1)];
   serveHistory(stored);
   await service.loadChannelMessages("c");
@@ -257,7 +257,10 @@ test("a gap is filled even behind a message of one's own, and however long it is
   stored.push(...Array.from({ length: 99 }, (_, index) => message(index + 2)));
   service.keepMessage({ message: message(100, { userId: "me" }) });
   state.setItem("chatIsReady", true);
-  await expect.poll(() => state.getItem("messages").length).toBe(100);
+  expect(service.isFillingGap("c")).toBe(true);
+  await expect.poll(() => service.isFillingGap("c")).toBe(false);
+  expect(state.getItem("messages")).toHaveLength(100);
+  expect(state.getItem("userChannels", "c")?.readMessageId).toBe("m1");
 });
 
 test("older messages come page by page to the first, though many were written within a second", async () => {

@@ -65,7 +65,7 @@ export class ChatService extends StatefulService {
   /** The channels whose messages failed to load at the last attempt. */
   readonly failedChannels = observable.set<string>();
   /** By channel, the message after which others may be missing. Without one, any may be. */
-  readonly #gaps = new Map<string, ChatMessage | undefined>();
+  readonly #gaps = observable.map<string, ChatMessage | undefined>({}, { deep: false });
   /** Where the next page begins, of each list that has one. */
   readonly #nextPages = new Map<ChannelList, number>();
   /** The channels whose read marker the server has not heard of. */
@@ -251,6 +251,11 @@ export class ChatService extends StatefulService {
     return [...this.#searches].some((search) => search.channelId === channelId);
   }
 
+  /** Whether messages are being loaded that belong before some of those that are there. */
+  isFillingGap(channelId: string): boolean {
+    return Boolean(this.state.getItem("chatIsReady")) && this.#gaps.has(channelId);
+  }
+
   /** Loads the messages before those that are there. Returns whether there were any. */
   async loadOlderMessages(channelId: string, take?: number): Promise<boolean> {
     const own = this.#messagesOf(channelId);
@@ -295,7 +300,7 @@ export class ChatService extends StatefulService {
       skip += page.length;
       take = MOST_MESSAGES_PER_PAGE;
     }
-    if (this.state.getItem("chatIsReady")) this.#gaps.delete(channelId);
+    if (this.state.getItem("chatIsReady")) runInAction(() => this.#gaps.delete(channelId));
   }
 
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
@@ -316,7 +321,7 @@ export class ChatService extends StatefulService {
   /** What the user has written, here or in another window, counts as read, unless something before it is unread. */
   keepMessage({ message, user }: AuthoredMessage): void {
     const entry = this.#entry(message.channelId);
-    const hadReadAll = !entry || !isUnread(entry);
+    const hadReadAll = !entry || !(isUnread(entry) || this.#gaps.has(entry.channelId));
     this.state.doOperation((operation) => {
       keepMessages(operation, message.channelId, [message], user ? [user] : []);
       if (hadReadAll && message.userId === operation.getItem("currentUserId"))
@@ -395,7 +400,7 @@ export class ChatService extends StatefulService {
   }
 
   #noteGap({ channelId, latestMessage }: ChannelEntry): void {
-    if (!this.#gaps.has(channelId)) this.#gaps.set(channelId, latestMessage);
+    if (!this.#gaps.has(channelId)) runInAction(() => this.#gaps.set(channelId, latestMessage));
   }
 
   /** What was written before the groups were joined has not arrived by itself. */

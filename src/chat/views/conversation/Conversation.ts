@@ -84,6 +84,11 @@ export class Conversation extends ViewController<ConversationInputs> {
     return areMessagesLoaded && !service.isSearching(channelId) ? "loaded" : "loading";
   }
 
+  /** Until then, nobody knows which messages are the first new ones. */
+  @computed get isFillingGap(): boolean {
+    return this.chat.service.isFillingGap(this.userChannel.channelId);
+  }
+
   @computed get allowVideoCallControls(): boolean {
     return Boolean(this.inherited("videoCallAvailable")) && this.isMember && this.userChannel.canVideoCall;
   }

@@ -60,7 +60,8 @@ const Messages = observer(({ conversation }: Props) => {
   const frame = useRef<HTMLDivElement>(null);
   // A hidden list measures nothing: it scrolls when it is shown again.
   const isPageVisible = useSyncExternalStore(followPage, isPageShown);
-  const isActive = isPageVisible && isVisible && loadState === "loaded" && conversation.frame.isReadyChatView;
+  const isWhole = loadState === "loaded" && !conversation.isFillingGap;
+  const isActive = isPageVisible && isVisible && isWhole && conversation.frame.isReadyChatView;
   const { messages, wanted } = list;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it runs when their rows have been drawn
   useEffect(() => {

@@ -24,6 +24,20 @@ test("the read marker passes what has been on screen or is the user's own, and e
   expect([markerAfter("m7"), markerAfter("m8")]).toEqual(["m5", "m8"]);
 });
 
+test("however much is new since what was read last, the list stays there", async () => {
+  const { service, hub, viewport, viewModel } = serveChat([userChannel({}, { readMessageId: "m1" })]);
+  serveHistory([message(1)]);
+  await service.loadChannelMessages("c");
+  const chat = viewModel();
+  const list = new MessageList(chat.userChannelStore.records[0], chat, viewport.ended);
+  list.refresh();
+  const reveal = vi.spyOn(list.grid, "reveal");
+  for (let number = 2; number < 100; number += 1) hub.fire("ReceiveMessage", { message: message(number) });
+  chat.messageApi.bridge.flush();
+  list.refresh();
+  expect(reveal.mock.lastCall?.[0].messageId).toBe("m1");
+});
+
 test.each([
   ["m96", "m96"],
   ["m2", "m100"],

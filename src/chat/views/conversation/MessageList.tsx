@@ -11,9 +11,6 @@ import { MessageBubble } from "../markup/MessageBubble";
 import { placeInRun } from "../markup/placeInRun";
 import { ChannelMessages } from "./ChannelMessages";
 
-/** The most unread messages that users are taken back to the start of. */
-const MOST_NEWS = 40;
-
 /** The rows of a conversation: where they are scrolled to, and how far they count as read. */
 export class MessageList {
   readonly grid: GridModel<Message>;
@@ -138,15 +135,15 @@ export class MessageList {
   }
 
   /**
-   * What was read last stays at the top, unless all that is new has room, or is too much to scroll through. Whoever has
-   * passed over unread messages to the end is not taken back to them.
+   * What was read last stays at the top, unless all that is new has room. Whoever has passed over unread messages to the
+   * end is not taken back to them.
    */
   #scrollToNews(latestBefore: Message | undefined): void {
     const { messages } = this;
     const passed = latestBefore ? messages.lastIndexOf(latestBefore) : -1;
     const read = Math.max(this.#readIndex ?? messages.length - 1, passed);
     const news = messages.length - 1 - read;
-    if (news <= 1 || news > MOST_NEWS) this.scrollToEnd(news === 1);
+    if (news <= 1) this.scrollToEnd(news === 1);
     else {
       this.followsEnd = false; // until the end turns out to be in view
       this.grid.reveal(messages[Math.max(read, 0)], "start");
