@@ -116,36 +116,41 @@ test("types and statuses take their role, keep what others know of them, and sta
   expect((await admin.delete(`taskeventtype/${type.id}`)).status).toBe(409);
 });
 
-test("two planners change one task: the assignee named last counts, and nobody undoes a move that they haven't seen", async () => {
+test("two planners change one task: both changes stay, but nobody undoes a decision that they haven't seen", async () => {
   const { admin } = examples;
-  const before = called("Rework");
-  const { assigneePartnerId } = before;
-  const task = (await admin.post("taskevent", { ...before, assigneePartnerId: undefined })).json;
-  const save = (changes: object) =>
-    admin.put(`taskevent/${task.id}`, withChanges(task, { ...task, ...changes }));
-  await save({ assigneePartnerId, description: "Theirs" });
-  const { assigneeUserId } = called("Final");
-  const { json: saved } = await save({ assigneeUserId, title: "Mine" });
-  expect(saved).toMatchObject({ assigneeUserId, description: "Theirs", title: "Mine" });
-  expect(saved).not.toHaveProperty("assigneePartnerId");
-
+  const { assigneePartnerId, ...before } = called("Rework");
+  const { assigneeUserId, taskEventStatusId } = called("Final");
   const may = (day: number) => `2026-05-${day}T00:00:00Z`;
-  const planned = async (...changes: object[]) => {
+  const outcome = async (...changes: object[]) => {
     const { json } = await admin.post("taskevent", { ...before, startAt: may(20), endAt: may(24) });
     const path = `taskevent/${json.id}`;
     let status = 0;
     for (const change of changes)
       ({ status } = await admin.put(path, withChanges(json, { ...json, ...change })));
-    const { startAt, endAt } = (await admin.get(path)).json;
-    return [status, startAt, endAt];
+    return [status, (await admin.get(path)).json];
   };
   const aWeekEarlier = { startAt: may(13), endAt: may(17) };
-  expect(await planned(aWeekEarlier, { endAt: may(25) })).toEqual([409, may(13), may(17)]);
-  expect(await planned({ endAt: may(26) }, { endAt: may(25) })).toEqual([409, may(20), may(26)]);
-  expect(await planned({ startAt: may(23) }, { endAt: may(22) })).toEqual([409, may(23), may(24)]);
-  expect(await planned(aWeekEarlier, aWeekEarlier)).toEqual([200, may(13), may(17)]);
-  expect(await planned(aWeekEarlier, { title: "Renamed" })).toEqual([200, may(13), may(17)]);
-  expect(await planned({ startAt: may(19) }, { endAt: may(25) })).toEqual([200, may(19), may(25)]);
+  const toPartner = { assigneePartnerId };
+  const [theirs, mine] = [{ title: "Theirs" }, { title: "Mine" }];
+  const done = { taskEventStatusId };
+  const clashing = [
+    [aWeekEarlier, { endAt: may(25) }],
+    [{ endAt: may(26) }, { endAt: may(25) }],
+    [{ startAt: may(23) }, { endAt: may(22) }],
+    [toPartner, { assigneeUserId }],
+    [done, { taskEventStatusId: called("Visit").taskEventStatusId }],
+    [theirs, mine],
+  ];
+  for (const [first, second] of clashing)
+    expect(await outcome(first, second)).toEqual([409, expect.objectContaining(first)]);
+  const joined = [
+    [aWeekEarlier, aWeekEarlier],
+    [aWeekEarlier, mine],
+    [{ startAt: may(19) }, { endAt: may(25) }],
+    [toPartner, done],
+  ];
+  for (const [first, second] of joined)
+    expect(await outcome(first, second)).toEqual([200, expect.objectContaining({ ...first, ...second })]);
 });
 
 test("tasks are completed as their type says now", async () => {

@@ -1,4 +1,4 @@
-import { hasTwoPlans } from "../../src/base/transfer/taskProtocol.ts";
+import { clashesBetween } from "../../src/base/transfer/taskProtocol.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { asks, takes, text } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -13,8 +13,6 @@ import { inPortions } from "../store/inPortions.ts";
 import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
-const MOVED_MEANWHILE =
-  "The days of this task have been changed meanwhile. Look at its present plan, then change it again.";
 const listing = { ...asks(taskQuery.properties), config: { slow: true } };
 
 /** Planned work. Everybody in a company sees and changes its tasks, and of their documents those that they may see. */
@@ -65,8 +63,13 @@ export function taskRoutes(app: Api, { store }: Server): void {
   });
 
   function change({ caller, body }: ApiRequest & { body: SentTask }, stored: Task) {
-    if (hasTwoPlans(stored, loadedBy(body), body)) throw new Refusal(409, MOVED_MEANWHILE);
-    const task = withOneAssignee(onTopOf(stored, body), body);
+    const clashes = clashesBetween(stored, loadedBy(body), body).join(" and the ");
+    if (clashes)
+      throw new Refusal(
+        409,
+        `Others have changed the ${clashes} of this task meanwhile. Look at it as it is now, then change it again.`,
+      );
+    const task = onTopOf(stored, body);
     return shown(store.tasks.put(taskFrom(new FormAccess(store, caller), stored.id, task, stored)));
   }
 
@@ -78,10 +81,4 @@ export function taskRoutes(app: Api, { store }: Server): void {
   function find({ caller, params }: ApiRequest) {
     return ownItem(store.tasks, caller, params.id, "task");
   }
-}
-
-/** The assignee is one value in two fields: a user who is named now replaces a partner who was named meanwhile. */
-function withOneAssignee(task: SentTask, { assigneeUserId, assigneePartnerId }: SentTask): SentTask {
-  const hasTwo = task.assigneeUserId && task.assigneePartnerId;
-  return hasTwo ? { ...task, assigneeUserId, assigneePartnerId } : task;
 }

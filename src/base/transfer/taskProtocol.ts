@@ -60,24 +60,38 @@ export interface BusinessCategory {
   name: string;
 }
 
-type Period = { [Name in "startAt" | "endAt"]?: string | null };
+/** What people decide about a task, each with the fields that hold it. */
+export const taskDecisions = {
+  title: ["title"],
+  status: ["taskEventStatusId"],
+  priority: ["priority"],
+  assignee: ["assigneeUserId", "assigneePartnerId"],
+  days: ["startAt", "endAt"],
+} as const;
+
+export type TaskDecision = keyof typeof taskDecisions;
+type Field = (typeof taskDecisions)[TaskDecision][number];
+type Decided = { [Name in Field]?: StoredTask[Name] | null };
 
 /**
- * Whether two people have changed the days of a task in ways that don't go together: of a period made of both, nobody would
- * know. One may move the start, and the other the end, as long as some time is left between them.
+ * What two people have decided in ways that don't go together: neither of them should overrule the other without knowing it.
+ * One may move the start, and the other the end, as long as some time is left between them.
  */
-export function hasTwoPlans(stored: Period, before: Period, after: Period): boolean {
-  const theirs = endsChanged(before, stored);
-  const own = endsChanged(before, after);
-  if (!theirs.length || !own.length || !endsChanged(stored, after).length) return false;
-  if (theirs.length + own.length > 2 || theirs[0] === own[0]) return true;
-  const { startAt, endAt } =
-    own[0] === "startAt" ? { ...stored, startAt: after.startAt } : { ...stored, endAt: after.endAt };
-  return readTaskTime(startAt ?? "") >= readTaskTime(endAt ?? "");
+export function clashesBetween(stored: Decided, before: Decided, after: Decided): TaskDecision[] {
+  return (Object.keys(taskDecisions) as TaskDecision[]).filter((decision) => {
+    const changes = (one: Decided, other: Decided) =>
+      taskDecisions[decision].filter((name) => (one[name] || "") !== (other[name] || ""));
+    const theirs = changes(before, stored);
+    const own = changes(before, after);
+    if (!theirs.length || !own.length || !changes(stored, after).length) return false;
+    if (theirs.length + own.length > 2 || theirs[0] === own[0]) return true;
+    return !isPossible({ ...stored, [own[0]]: after[own[0]] });
+  });
 }
 
-function endsChanged(one: Period, other: Period): (keyof Period)[] {
-  return (["startAt", "endAt"] as const).filter((name) => (one[name] || "") !== (other[name] || ""));
+function isPossible({ assigneeUserId, assigneePartnerId, startAt, endAt }: Decided): boolean {
+  const hasTime = !(readTaskTime(startAt ?? "") >= readTaskTime(endAt ?? "")); // also where a date is missing
+  return hasTime && !(assigneeUserId && assigneePartnerId);
 }
 
 /** In milliseconds. */

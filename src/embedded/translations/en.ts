@@ -165,6 +165,7 @@ export const en = {
     "summaries-panel": { "view-in-task-manager-button-label": "View In Task Manager" },
     fields: {
       common: { validation: { "invalid-date": "Invalid date" } },
+      "changed-meanwhile": "{field} has been changed meanwhile, to {value}.",
       "moved-meanwhile": "The task has been moved meanwhile, to {start} – {end}.",
       description: { label: "Task Description", placeholder: "Enter a detailed task description" },
       priority: { label: "Priority", placeholder: "Select a priority" },

@@ -8,6 +8,7 @@ import { Tabs } from "../../ui/layouts/Tabs";
 import type { TaskEditorModel } from "./TaskEditorModel";
 import { TaskLinkedForms } from "./TaskLinkedForms";
 import {
+  OthersDecisions,
   TaskAssigneeField,
   TaskDateFields,
   TaskMembersField,
@@ -76,6 +77,7 @@ const GeneralFields = observer(({ editor: { form, task } }: { editor: TaskEditor
       <TaskAssigneeField form={form} />
       <TaskMembersField form={form} />
       <TaskDateFields form={form} />
+      <OthersDecisions form={form} />
     </div>
   );
 });

@@ -1,5 +1,5 @@
 import { observableRef } from "mobx";
-import { hasTwoPlans } from "../../base/transfer/taskProtocol";
+import { clashesBetween, type TaskDecision, taskDecisions } from "../../base/transfer/taskProtocol";
 import { applyChanges, changesBetween } from "../../base/values/applyChange";
 import { toApiDateTime } from "../../embedded/dates";
 import type { Task } from "../../embedded/records/Task";
@@ -7,14 +7,14 @@ import { FormModel } from "../controls/FormModel";
 import { checkTask, type TaskValues, valuesOf, withStart } from "./taskValues";
 
 /** As it is stored: a task of one day ends at the next midnight. What is no date yet stays as it is typed. */
-function periodOf({ startAt, endAt }: TaskValues) {
-  return { startAt, endAt: toApiDateTime(endAt) || endAt };
+function storedForm(values: TaskValues): TaskValues {
+  return { ...values, endAt: toApiDateTime(values.endAt) || values.endAt };
 }
 
 /** The values of a task's editor. Its dates are one period. */
 export class TaskForm extends FormModel<TaskValues> {
-  /** The days that others have given the task while its user was changing them. */
-  @observableRef accessor othersPlan: Pick<TaskValues, "startAt" | "endAt"> | undefined;
+  /** What others have decided while the user was changing the same: the values as they have stored them. */
+  @observableRef accessor others: { readonly [Decision in TaskDecision]?: TaskValues } = {};
   /** The values from which an entered start moves the due date. */
   #entered = this.values;
 
@@ -33,13 +33,13 @@ export class TaskForm extends FormModel<TaskValues> {
     this.change(withStart(this.#entered, startAt), "startAt", "endAt");
   }
 
-  /** Days that the user has entered stay together: the form says what others have planned meanwhile. */
+  /** What the user has decided stays as a whole: the form says what others have made of it meanwhile. */
   override follow(stored: TaskValues): void {
     const { saved, values } = this;
     super.follow(stored);
-    if (hasTwoPlans(periodOf(stored), periodOf(saved), periodOf(values))) {
-      this.change({ startAt: values.startAt, endAt: values.endAt });
-      this.othersPlan = { startAt: stored.startAt, endAt: stored.endAt };
+    for (const clash of clashesBetween(storedForm(stored), storedForm(saved), storedForm(values))) {
+      this.change(Object.fromEntries(taskDecisions[clash].map((name) => [name, values[name]])));
+      this.others = { ...this.others, [clash]: stored };
     }
     this.#entered = applyChanges(stored, this.#entered, changesBetween(saved, this.#entered));
   }

@@ -91,13 +91,15 @@ test("what is taken back after a lost answer is a change, too", async () => {
   expect(form.isDirty).toBe(false);
 });
 
-test("a task that a colleague moves while its due date is typed keeps the days on screen, and says where it is now", () => {
+test("what a colleague decides while the user changes the same stays off the form, which says what it is now", () => {
   const form = new TaskForm({ ...task, startAt: may(20), endAt: may(24) });
-  const moved = valuesOf({ ...task, title: "Theirs", startAt: may(13), endAt: may(17) });
-  form.change({ endAt: may(25) });
-  form.follow(moved);
-  expect(form.values).toMatchObject({ title: "Theirs", startAt: may(20), endAt: may(25) });
-  expect(form.othersPlan).toEqual({ startAt: may(13), endAt: may(17) });
+  const theirs = { startAt: may(13), endAt: may(17), assigneePartnerId: "lotus", priority: 4 };
+  const stored = valuesOf({ ...task, ...theirs, title: "Theirs" });
+  form.change({ endAt: may(25), assigneeUserId: "minh", priority: 4 });
+  form.follow(stored);
+  const own = { startAt: may(20), endAt: may(25), assigneeUserId: "minh", assigneePartnerId: "" };
+  expect(form.values).toMatchObject({ ...own, title: "Theirs" });
+  expect(form.others).toEqual({ assignee: stored, days: stored });
 });
 
 test.each([

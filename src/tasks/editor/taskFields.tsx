@@ -114,37 +114,46 @@ export const TaskMembersField = observer(({ form }: TaskFieldProps) => {
 /** Each date bears on the other, so that a change of one shows the faults of both. */
 export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
   const { t } = useTranslate();
-  const { othersPlan, values } = form;
-  const { startAt } = values;
+  const { startAt } = form.values;
   const mark = areDatesRequired() ? "*" : "";
-  const dayOf = (date: string) => formatUtcDate(date) || "…";
   return (
-    <>
-      <div className="form-line">
-        <DateField
-          label={t("tasks.fields.start-at.label") + mark}
-          minDate={MIN_TASK_DATE}
-          {...form.field("startAt")}
-          onFocus={() => form.enterStart()}
-          onChange={(day) => form.changeStart(day)}
-        />
-        <DateField
-          label={t("tasks.fields.end-at.label") + mark}
-          minDate={startAt && startAt !== INVALID_DATE ? startAt : MIN_TASK_DATE}
-          {...form.field("endAt")}
-          onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
-        />
-      </div>
-      {othersPlan && (
-        <p ref={bringIntoView} role="status" className="form-note">
-          {t("tasks.fields.moved-meanwhile", {
-            start: dayOf(othersPlan.startAt),
-            end: dayOf(othersPlan.endAt),
-          })}
-        </p>
-      )}
-    </>
+    <div className="form-line">
+      <DateField
+        label={t("tasks.fields.start-at.label") + mark}
+        minDate={MIN_TASK_DATE}
+        {...form.field("startAt")}
+        onFocus={() => form.enterStart()}
+        onChange={(day) => form.changeStart(day)}
+      />
+      <DateField
+        label={t("tasks.fields.end-at.label") + mark}
+        minDate={startAt && startAt !== INVALID_DATE ? startAt : MIN_TASK_DATE}
+        {...form.field("endAt")}
+        onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
+      />
+    </div>
   );
+});
+
+/** What others have decided while the user was changing the same. */
+export const OthersDecisions = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const { title, status, priority, assignee, days } = form.others;
+  const dayOf = (date: string) => formatUtcDate(date) || "…";
+  const changed = (field: "title" | "status" | "priority" | "task-assignee", value = "–") =>
+    t("tasks.fields.changed-meanwhile", { field: t(`tasks.fields.${field}.label`), value });
+  const notes = [
+    title && changed("title", title.title),
+    status && changed("status", selectTaskStatusById(store, status.taskEventStatusId)?.name),
+    priority && changed("priority", priorities.find(({ value }) => value === priority.priority)?.label),
+    assignee && changed("task-assignee", assigneeOf(assignee)?.name),
+    days && t("tasks.fields.moved-meanwhile", { start: dayOf(days.startAt), end: dayOf(days.endAt) }),
+  ].filter(Boolean);
+  return notes.map((note) => (
+    <p key={note} ref={bringIntoView} role="status" className="form-note">
+      {note}
+    </p>
+  ));
 });
 
 function userOrPartnerId({ userId, tenantId }: Profile): string {

@@ -51,8 +51,7 @@ export function taskToSave(task: Partial<Task>, values: TaskValues): StoredTask 
     description: values.description || undefined,
     taskEventStatusId: (!isGone(task, values) && values.taskEventStatusId) || undefined,
     assigneeUserId: values.assigneeUserId || undefined,
-    // A user who was chosen in the form wins over a partner to whom the bar has been dragged since.
-    assigneePartnerId: (!values.assigneeUserId && values.assigneePartnerId) || undefined,
+    assigneePartnerId: values.assigneePartnerId || undefined,
     startAt: values.startAt || undefined,
     endAt: toApiDateTime(values.endAt),
   };
