@@ -54,6 +54,11 @@ export class SharingController extends EditController<SharingInputs> {
     return this.#options.some((option) => option.tenantId === tenantId && option.isAwaited);
   }
 
+  /** Whether the one partner has sent the document here. It goes back there with a mere "Confirm". */
+  get isHere(): boolean {
+    return !this.isMultiPartner && this.inputs.form.sync?.locked === false;
+  }
+
   get whyNoPartner(): string | undefined {
     if (this.#options.length) return undefined; // all are listed
     const isShared = this.template?.syncFrom || this.template?.syncSettings.some(({ shared }) => shared);

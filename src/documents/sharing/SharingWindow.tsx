@@ -89,6 +89,9 @@ const Partner = observer(({ partner, sharing }: { partner: ListedPartner; sharin
       <span>
         {isDeleted ? <s>{name}</s> : name} {change && <i className="sharing-note">({change})</i>}{" "}
         {sharing.isAwaited(tenantId) && <i className="sharing-note">{AWAITED}</i>}
+        {sharing.isHere && !isDeleted && (
+          <i className="sharing-note">(has sent it to you: "Confirm" sends it back)</i>
+        )}
       </span>
       {sharing.isMultiPartner && !isDeleted && (
         <IconButton
