@@ -112,16 +112,18 @@ test("a link opens its own single document, and never one of a later search", as
   expect([viewed.mock.calls.length, asked.length, browser.loader.suspendLoadForms]).toEqual([2, 2, false]);
 });
 
-test("a scanned link opens its document, also when that is the search already", async () => {
-  const { open, last, settle, clock } = setUpPortal();
+test("a scanned link opens its document, and is looked up anew when that is the search already", async () => {
+  const { open, last, settle, clock, asked } = setUpPortal();
   Templates.loadData([{ id: "t", templateId: "t" }]);
   const { browser } = open();
   const viewed = vi.spyOn(browser, "viewForm").mockResolvedValue();
-  const scanned = browser.onCodeScan();
-  await clock.advance(100);
-  await settle();
-  await (await last()).answer(found({ formId: id(1), templateId: "t" }));
-  await scanned;
-  await Promise.all([browser.onCodeScan(), clock.advance(100)]);
-  expect([browser.search.values.searchTerm, viewed.mock.calls.length]).toEqual([id(1), 2]);
+  for (const answer of [found(), found({ formId: id(1), templateId: "t" })]) {
+    const scanned = browser.onCodeScan();
+    await clock.advance(100);
+    await settle();
+    void browser.loader.loadNow(); // it is on its way already
+    await (await last()).answer(answer);
+    await scanned;
+  }
+  expect([browser.search.values.searchTerm, asked.length, viewed.mock.calls.length]).toEqual([id(1), 2, 1]);
 });

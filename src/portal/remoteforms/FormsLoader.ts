@@ -52,13 +52,13 @@ export class FormsLoader {
 
   /** Restarts the delayed load. */
   onFilterChange(): void {
-    this.#delay.start(() => void this.loadChanged(), DELAY);
+    this.#delay.start(() => void this.loadForms(), DELAY);
   }
 
-  /** The delayed load, at once. */
-  loadChanged(): Promise<Found> {
+  /** Loads the search at once, also the same one again: there may be new documents. What is on its way is enough. */
+  loadNow(): Promise<Found> {
     this.cancelDelayed();
-    return this.loadForms();
+    return this.loadForms({ force: !FormsRemote.isLoading });
   }
 
   cancelDelayed(): void {

@@ -200,7 +200,7 @@ export class RemoteFormsController extends ViewController {
     const parameters = new URLSearchParams(text.includes("?") ? text.slice(text.indexOf("?")) : "");
     this.search.set({ searchTerm: parameters.get("form") ?? text });
     const isStillThere = stayingAt(this);
-    const found = await this.loader.loadChanged();
+    const found = await this.loader.loadNow();
     if (isStillThere()) await this.#openOnly(found);
   }
 

@@ -51,9 +51,7 @@ const SearchBar = observer(({ browser }: BarProps) => {
         emptyText={glyphOf("magnifying-glass") + searchHint(pageSize.width)}
         value={searchTerm ?? ""}
         onChange={(term: string) => search.set({ searchTerm: term || null })}
-        field={(field) =>
-          field.on("specialkey", (_, { key }) => void (key === "Enter" && loader.loadChanged()))
-        }
+        field={(field) => field.on("specialkey", (_, { key }) => void (key === "Enter" && loader.loadNow()))}
       />
       <Field
         type="numberfield"

@@ -81,7 +81,7 @@ test("ticks outlast a refresh, but no other search, also when it arrives behind 
   vi.spyOn(UI, "confirmWarning").mockReturnValue(answered);
   const removed = browser.actions.onRemoveForms();
   browser.search.set({ searchTerm: "other" });
-  void browser.loader.loadChanged();
+  void browser.loader.loadNow();
   await (await last()).answer(found(2, 3));
   expect(browser.selected).toEqual([]);
   confirm(true);
