@@ -114,7 +114,10 @@ function fieldConditions({ store, caller }: FormAccess, values: FormSearch, quer
     const field = fieldAt(key, templates);
     const owner = key.endsWith(NAME) ? key.slice(0, -NAME.length) : key;
     const holdsOne = (wanted: readonly string[]) => {
-      const names = key === owner ? wanted.flatMap((value) => formerNames(store, field, value)) : wanted;
+      const names =
+        key === owner
+          ? wanted.flatMap((value) => formerNames(store, field, value))
+          : wanted.map((text) => patternOf(field, text));
       const hasNoName = not(texts.hasValue(owner + NAME, "*"));
       return anyOf([
         ...placesOfValue(key).map((place) =>
@@ -157,10 +160,20 @@ function formerNames({ lists }: Store, { list }: Field, value: string): string[]
   return named?.map(({ t }) => t) ?? [];
 }
 
-/** What documents store when the button with this label was chosen in a radio group. */
-function placesOfChoice({ key, component }: Field, label: string): { key: string; value: string }[] {
+/** A text was typed, and can be part of the value; what a list or a group of buttons offers is all of it. */
+function patternOf({ type, list, component }: Field, text: string): string {
+  const isTyped = type === "string" && !list && component?.xtype !== "radiogroup";
+  return isTyped && !text.includes("*") ? `*${text}*` : text;
+}
+
+/** What documents store when the button with this label, or else one that has it in its label, was chosen in a radio group. */
+function placesOfChoice({ key, component }: Field, text: string): { key: string; value: string }[] {
   const buttons = (component && radioButtons(component)) ?? [];
-  const chosen = buttons.filter((button) => searchable(plainText(button.label)) === searchable(label));
+  const labelled = (fits: (label: string) => boolean) =>
+    buttons.filter(({ label }) => fits(searchable(plainText(label))));
+  const wanted = searchable(text);
+  const meant = labelled((label) => label === wanted);
+  const chosen = meant.length ? meant : labelled((label) => label.includes(wanted));
   return chosen.flatMap(({ key: button, name }) => [
     ...(name ? [{ key, value: String(name) }] : []),
     // Older documents may know the button by another name.
@@ -169,21 +182,18 @@ function placesOfChoice({ key, component }: Field, label: string): { key: string
 }
 
 /** Compares as the field's type requires. In a text, "--" is no range. */
-function hasFieldValue(
-  texts: FormTexts,
-  { key, type, component }: Field,
-  wanted: readonly string[],
-  marks: NumberMarks,
-): Sql {
+function hasFieldValue(texts: FormTexts, field: Field, wanted: readonly string[], marks: NumberMarks): Sql {
+  const { key, type, component } = field;
   const isRange = (value: string) =>
     !value.includes("*") && (type ? ordered.includes(type) : value.includes("--"));
   const ranges = wanted.filter(isRange).map((value) => {
     const [from, to = from] = value.split("--");
     return { from, to };
   });
-  const patterns = wanted.filter((value) => !isRange(value));
+  const whole = wanted.filter((value) => !isRange(value));
+  const patterns = whole.map((text) => patternOf(field, text));
   // A text can be the result of a formula, which shows its number with the reader's marks.
-  const stored = patterns.flatMap((text) => storedNumber(text, marks) ?? []);
+  const stored = whole.flatMap((text) => storedNumber(text, marks) ?? []);
   const places = component && placesOf(component);
   const isWithin =
     type === "number"

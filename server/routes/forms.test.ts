@@ -233,6 +233,10 @@ test("documents are really looked for", async () => {
     [`template=${inspectionId}&fieldValues=supplier:LOT&fieldValues=lot:640.0`, 1],
     [`template=${inspectionId}&fieldValues=lot:700--`, 2],
     [`template=${inspectionId}&fieldValues=lot:many`, 0],
+    [`template=${inspectionId}&fieldValues=order:o-102`, 3],
+    [`template=${inspectionId}&fieldValues=supplier:otus&fieldValues=supplier-display:otus`, 3],
+    [`template=${inspectionId}&fieldValues=supplier:LO`, 0], // a part of what a list gives is nothing
+    [`template=${inspectionId}&fieldValues=result:rejec`, 1],
     [`template=${inspectionId}&fieldValues=order:A--Z`, 0],
     [`template=${inspectionId}&fieldValues=date:${day(1)}--${day(0)}`, 2],
     [`template=${inspectionId}&fieldValues=result:&search=FO-102`, 1],
@@ -286,7 +290,10 @@ test("a thousand order numbers are looked for at once", async () => {
 
 test("results are found by the decimals that their field shows, chosen buttons by their labels", async () => {
   const { admin } = examples;
-  const buttons = [{ xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" }];
+  const buttons = [
+    { xtype: "radio", key: "bad", keyName: "no", boxLabel: "Not passed" },
+    { xtype: "radio", key: "good", keyName: "yes", boxLabel: "Passed" },
+  ];
   const items = [
     { xtype: "numberfield", key: "total" },
     { xtype: "numberfield", key: "share", decimalPrecision: 1 },
@@ -315,8 +322,9 @@ test("results are found by the decimals that their field shows, chosen buttons b
     "share:-12.2",
     "verdict:not passed",
     "verdict:passed",
+    "verdict:not",
   ];
-  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0]);
+  expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0, 2]);
 });
 
 test("once an answer is corrected in its template, older documents are found by the new one", async () => {
