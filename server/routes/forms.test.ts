@@ -327,24 +327,39 @@ test("results are found by the decimals that their field shows, chosen buttons b
   expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0, 2]);
 });
 
-test("once an answer is corrected in its template, older documents are found by the new one", async () => {
+test("once an answer is corrected in its template, older documents are found by the new one, and the history knows no other", async () => {
   const { admin } = examples;
   const design = (answer: string) => {
-    const button = { xtype: "radio", itemId: "_no", key: "no", keyName: answer, boxLabel: answer };
-    const group = { xtype: "radiogroup", itemId: "_verdict", key: "verdict", shallow: true, items: [button] };
-    return { name: "Verdicts", pages: [{ items: [group] }], keyMap: [{ key: "verdict" }, { key: "no" }] };
+    const items = Object.entries({ no: answer, yes: "Taken" }).map(([key, keyName]) => {
+      return { xtype: "radio", itemId: `_${key}`, key, keyName, boxLabel: keyName };
+    });
+    const group = { xtype: "radiogroup", itemId: "_verdict", key: "verdict", shallow: true, items };
+    const keyMap = ["verdict", "no", "yes"].map((key) => ({ key }));
+    return { name: "Verdicts", pages: [{ items: [group] }], keyMap };
   };
   const { templateId, lastChange } = (await admin.post("template/", design("Rejekted"))).json;
   const data = [
     { k: "verdict", v: "Rejekted" },
     { k: "no", v: true },
   ];
-  await admin.post("form/", { templateId, data });
+  const { formId } = (await admin.post("form/", { templateId, data })).json;
   await admin.put(`template/${templateId}`, { ...design("Refused"), lastChange });
   const found = async (text: string) =>
     (await admin.get(`form/?template=${templateId}&search=${text}`)).json.forms.length;
   await expect.poll(() => found("refused")).toBe(1);
   expect(await found("rejekted")).toBe(0);
+
+  const taken = (await admin.get(`form/${formId}/?applyLock=true`)).json;
+  const other = [
+    { k: "verdict", v: "Taken" },
+    { k: "yes", v: true },
+  ];
+  await admin.put(`form/${formId}`, { ...taken, data: other });
+  const [, change, last] = (await admin.get(`form/${formId}/history`)).json;
+  expect([change.data, last.data]).toEqual([
+    [{ k: "verdict", v: "Refused" }],
+    [{ k: "verdict", v: "Taken" }],
+  ]);
 });
 
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {

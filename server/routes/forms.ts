@@ -1,6 +1,8 @@
 import { withConvertedChoices } from "../../src/base/calculation/convertedChoices.ts";
+import { namedButtonKeys, renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { countedKeys } from "../../src/base/calculation/withRowsCounted.ts";
 import { clock } from "../../src/base/dates/clock.ts";
+import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { lastingKeys, packRowNames } from "../../src/base/entries/rowNames.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -129,8 +131,8 @@ export function formRoutes(app: Api, { store }: Server): void {
     });
     const template = store.templates.get(form.content.templateId);
     const restriction = access.restrictionOf(form);
-    const { keyMap = [], pages, repeaters } = template ?? {};
-    const isCounted = countedKeys({ pages });
+    const { keyMap = [], pages, repeaters, formerProposals } = template ?? {};
+    const toldElsewhere = new Set([...countedKeys({ pages }), ...namedButtonKeys(pages)]);
     const read = readableValues({ keyMap, pages });
     const convert = withConvertedChoices(keyMap);
     const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
@@ -139,8 +141,11 @@ export function formRoutes(app: Api, { store }: Server): void {
       (content) => {
         const { data, files } = restriction.readable(content);
         const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
-        // Rows are numbered anew when one before them goes.
-        const entered = convert(data).filter(({ k }) => !isCounted.has(removeKeyIndices(k)));
+        const answers = renamedChoices(new DocumentData({ data, files: [] }), { pages, formerProposals });
+        // Rows are numbered anew when one before them goes. What a button stores, its group says.
+        const entered = [...answers, ...convert(data)].filter(
+          ({ k }) => !toldElsewhere.has(removeKeyIndices(k)),
+        );
         return {
           tags,
           values: read(firstByKey(entered)),

@@ -63,6 +63,12 @@ export function groupsOfButtons(
   };
 }
 
+/** The buttons whose groups store their names: what they store themselves says nothing more. Their keys, without row indices. */
+export function namedButtonKeys(pages: readonly PageComponent[] = []): ReadonlySet<string> {
+  const buttons = groupsIn(pages).flatMap((group) => group.buttons);
+  return new Set(buttons.flatMap(({ key, name }) => (name === null ? [] : key)));
+}
+
 const groupsIn = onceFor((pages: readonly PageComponent[]): Group[] =>
   walkPages(pages, (component, path) => {
     const buttons = radioButtons(component);
