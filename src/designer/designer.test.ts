@@ -529,6 +529,26 @@ test.each([
   expect(items()[0].defaultValue).toBe(stored);
 });
 
+test.each([
+  ["dataListT", "Samples.Sample", "c.d"],
+  ["dataListT", "c.d", "c.d"],
+  ["dataListT", "Samples.Smaple", "Samples.Smaple", 'There is no field "Samples.Smaple".'],
+  ["destination", "Samples.", "c."],
+  ["defaultValue", "Town:Porto", "t:Porto"],
+])("where the setting %s names a field, %j means %j", (setting, typed, stored, ...notice) => {
+  const columns = [{ xtype: "numbercol", key: "d", keyName: "Sample" }];
+  const { properties, select, items, notices } = openDesigner([
+    pageOf([
+      { xtype: setting === "dataListT" ? "combo" : "shortcut", key: "a" },
+      { xtype: "table", key: "c", keyName: "Samples", columns },
+      text("t", { keyName: "Town" }),
+    ]),
+  ]);
+  select("_a");
+  properties.setProperty(setting, typed);
+  expect([items()[0][setting], notices.mock.calls.flat()]).toEqual([stored, notice]);
+});
+
 test("a drag moves the selection by one offset, or only the component that isn't in it", () => {
   const page = pageOf([text("a", { x: 10, y: 10 }), text("b", { x: 100 }), text("c")], {
     layout: { type: "absolute" },

@@ -2,11 +2,13 @@ import { action, observableRef } from "mobx";
 import type { ReactNode } from "react";
 import { controlType } from "../../base/templates/controlTypes";
 import type { Repeater } from "../../base/templates/KeyMapRow";
+import { walkPages } from "../../base/templates/walkPages";
 import { html } from "../../base/text/html";
 import { plainText } from "../../base/text/plainText";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { UnreadablePictureError } from "../../data/files/UnreadablePictureError";
+import type { Template } from "../../data/templates/Template";
 import { FileInput } from "../../ui/buttons/FileInput";
 import { Glyph } from "../../ui/Glyph";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
@@ -18,6 +20,7 @@ import { renderValue } from "../../ui/properties/renderValue";
 import { UI } from "../../ui/UI";
 import type { Descriptors } from "../catalog/descriptors";
 import { descriptorsFor } from "../catalog/descriptorsFor";
+import { propertyCatalog } from "../catalog/propertyCatalog";
 import type { DesignerController } from "../DesignerController";
 import { entryOfText } from "../editors/enteredValue";
 import { NodeSelector } from "../filter/NodeSelector";
@@ -86,7 +89,7 @@ export class PropertiesController {
       return;
     }
     const nodes = this.#editable;
-    if (name === "value" || name === "defaultValue") this.designer.updateProperties();
+    if (name === "value" || propertyCatalog[name]?.names) this.designer.updateProperties();
     this.designer.changePage(() => {
       for (const node of nodes) {
         if (name === "layout_type") this.#layOut(node, value);
@@ -127,14 +130,11 @@ export class PropertiesController {
     return !change.cancel;
   }
 
-  /** The source can be typed by its name, as fields in formulas. */
   #setSource(typed: string): void {
     const { template } = this.designer;
     const keys = this.#editable.flatMap(({ dataKey }) => dataKey ?? []);
     this.designer.updateProperties();
-    const source = template.keyMap.some(({ key }) => key === typed)
-      ? typed
-      : template.translateKey(typed, "name", "key");
+    const source = keyOf(typed, template) ?? typed;
     const change = () => template.set({ repeaters: withSource(template.repeaters, keys, source) });
     this.designer.changePage(change, { schema: true });
     const isKept = template.repeaters.some(({ from }) => from === source);
@@ -145,13 +145,23 @@ export class PropertiesController {
   #settingOf(node: FormEditorNode, name: string, typed: unknown): unknown {
     if (typeof typed !== "string") return typed;
     const { template } = this.designer;
+    const { names } = propertyCatalog[name] ?? {};
+    const isInDataView = () =>
+      template.lists.some(({ key, type }) => key === node.itemId && type === "dataview");
     if (name === "group") return columnKey(node, typed);
+    if (names === "field" || (names === "listed field" && !isInDataView())) {
+      const key = keyOf(typed, template);
+      if (!key) UI.ghostMsg(html`There is no field "${typed}".`);
+      return key ?? typed;
+    }
     if (name === "value" && controlType(node.xtype).proposals)
       return entryOfText(node.dataKey ?? "", typed, template)?.v ?? typed;
     if (name !== "defaultValue") return typed;
-    const [, key = "", text = ""] = /^([^:]+):(.*)$/s.exec(typed) ?? [];
-    const entry = entryOfText(key, text, template);
-    return entry ? `${entry.k}:${entry.v}` : typed;
+    const [, field, text = ""] = /^([^:]+):(.*)$/s.exec(typed) ?? [];
+    if (!field) return typed;
+    const k = keyOf(field, template) ?? field;
+    const entry = entryOfText(k, text, template) ?? { k, v: text };
+    return `${entry.k}:${entry.v}`;
   }
 
   /** What the bound list is called now; components keep the name under which it was chosen. Nothing for several lists. */
@@ -205,6 +215,17 @@ function isNews(change: CellChange<Property>): boolean {
   change.cancel =
     (change.value ?? null) === (change.originalValue === "" ? null : (change.originalValue ?? null));
   return !change.cancel;
+}
+
+/** The data key of a field, table or box, which can be typed by its name, as in formulas. A dot at the end stands for its rows. */
+function keyOf(typed: string, { keyMap, pages }: Template): string | undefined {
+  const components = walkPages(pages, ({ keyName }, _keys, names, key) => {
+    return key ? { key, name: keyName && names !== null ? names + keyName : undefined } : undefined;
+  });
+  const known = [...keyMap, ...components];
+  const [path, end] = typed.endsWith(".") ? [typed.slice(0, -1), "."] : [typed, ""];
+  const found = known.find(({ key }) => key === path) ?? known.find(({ name }) => name === path);
+  return found && found.key + end;
 }
 
 /** A table's column can be typed by its name or its heading, too. */

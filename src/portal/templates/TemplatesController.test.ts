@@ -170,11 +170,15 @@ test("the tab comes back with its search, its open groups and its selection", ()
   expect([tab.grid.rows.records, tab.grid.selection.records]).toEqual([shown, [named("Final Inspection")]]);
 });
 
-test("a search shows what it finds, also when that comes later", () => {
+test("a search shows what it finds, also when that comes later, and ends with a new template", () => {
   const template = named("Order Book");
   tab.grid.rows.openGroups(() => false);
   Templates.remove(template);
   tab.search("order book");
   Templates.add(template);
   expect(tab.grid.rows.records).toEqual([template]);
+  tab.newTemplate();
+  const [added] = tab.grid.selection.records;
+  expect(tab.grid.rows.records).toContain(added);
+  Templates.remove(added);
 });

@@ -93,7 +93,10 @@ export class TemplatesController extends ViewController {
   publish = (template: Template) =>
     this.attempt(() => TemplateService.publish(template, !template.published));
 
-  newTemplate = () => this.#openDesigner(this.#add({ name: `New Template_${simpleId()}` }));
+  newTemplate = () => {
+    this.search(""); // the new one shall be in sight when the portal comes back
+    this.#openDesigner(this.#add({ name: `New Template_${simpleId()}` }));
+  };
 
   /** Opens the designer, once the user holds the lock. */
   async edit(template: Template): Promise<void> {
