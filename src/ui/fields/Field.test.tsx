@@ -240,6 +240,24 @@ test("a field that grows has room for its longest item, or only for its text", a
   expect(widthOf("Own")).toBeLessThan(60);
 });
 
+test("on a phone, the widest label leaves room to type", async () => {
+  const [width, height] = [innerWidth, innerHeight];
+  onTestFinished(() => page.viewport(width, height));
+  await page.viewport(390, 844);
+  const labelled = { type: "textfield", label: "Is there a procedure for the calibration?" } as const;
+  draw(
+    [420, 300, 100, -120].map((labelWidth) => (
+      <Field key={`${labelWidth}`} {...labelled} labelAlign="left" labelWidth={labelWidth} />
+    )),
+  );
+  const hasRoom = (input: Element) => {
+    const { left, right } = input.getBoundingClientRect();
+    return right <= 390 && right - left > 100;
+  };
+  const inputs = () => page.getByRole("textbox").elements().map(hasRoom);
+  await expect.poll(inputs).toEqual([true, true, true, true]);
+});
+
 test("a calendar opens at the field, and a day is picked by a click", async () => {
   const model = observable({ day: new Date(2024, 1, 10) as Date | null }, {}, { deep: false });
   draw(<Field type="datefield" label="Day" bind={[model, "day"]} />);

@@ -1,6 +1,7 @@
 import type { CSSProperties, FocusEvent, ReactNode } from "react";
 import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
+import { isLabelAbove } from "../components/layout/arrange";
 import { glyphOf } from "../icons";
 import { whenLeft } from "../windows/whenLeft";
 import type { BaseField } from "./BaseField";
@@ -22,12 +23,12 @@ export function fieldFrame(
   input: ReactNode,
   { bare, className, picker }: FrameOptions = {},
 ) {
-  const { fieldLabel, labelAlign, activeErrors, msgTarget } = field;
+  const { fieldLabel, activeErrors, msgTarget } = field;
   const isInvalid = activeErrors.length > 0;
   const error = activeErrors.join("\n");
   const classes = [
     "field",
-    labelAlign === "top" && "field-label-above",
+    isLabelAbove(field) && "field-label-above",
     isInvalid && "invalid-field",
     field.isDisabled && "field-disabled",
   ];
@@ -97,13 +98,14 @@ export function inputStyle(field: BaseField): CSSProperties {
 }
 
 function fieldLabelOf(field: BaseField) {
-  const { fieldLabel = "", labelAlign, labelWidth, labelSeparator, labelStyle, tooltip } = field;
-  const width = labelAlign === "left" && labelWidth > 0 ? labelWidth : undefined;
+  const { fieldLabel = "", labelWidth, labelSeparator, labelStyle, tooltip } = field;
+  const width = labelWidth > 0 && !isLabelAbove(field) ? labelWidth : undefined;
+  const flexShrink = labelWidth < 0 ? 1 : undefined; // it is the input that keeps its width
   return (
     <label
       className="field-label"
       htmlFor={field.id}
-      style={{ width, ...readStyle(labelStyle) }}
+      style={{ width, flexShrink, ...readStyle(labelStyle) }}
       data-tip={tooltip}
     >
       <FormattedText>{fieldLabel}</FormattedText>

@@ -103,8 +103,14 @@ function widthWithin(component: Component): string {
 export function leastWidth(component: Component): number {
   if (!(component.constructor as ComponentClass).isFormField)
     return pageSize.isSmall ? Math.max(0, ...component.children.map(leastWidth)) : 0;
-  const hasLabelBeside = component.get("fieldLabel") && component.get("labelAlign") === "left";
+  const hasLabelBeside = component.get("fieldLabel") && !isLabelAbove(component);
   return ROOM_TO_TYPE + (hasLabelBeside ? Math.abs(Number(component.get("labelWidth"))) : 0);
+}
+
+/** On small screens, a label that is wider than half of them leaves too little room beside it. */
+export function isLabelAbove(field: Component): boolean {
+  const isTooWide = pageSize.isSmall && Number(field.get("labelWidth")) > pageSize.width / 2;
+  return field.get("labelAlign") === "top" || isTooWide;
 }
 
 /** Without a height of its own a component fills its line, where lines have one. */
