@@ -246,6 +246,18 @@ test("one document takes the place of several, with what hangs on each; those st
     [formIds[3]],
   ]);
   expect((await examples.partner.get(`form/${formId}`)).status).toBe(404);
+
+  // What was said about one of them before a partner got it stays among colleagues.
+  const [early, late] = await Promise.all([newOrder(), newOrder()]);
+  await admin.put(`form/${early}/sync/${partnerId}`);
+  const topics = [{ topicId: late, topicType: "form" }];
+  const { channelId } = (await admin.post("chat/channels/topic", { topics })).json.channel;
+  await admin.put(`form/${late}/sync/${partnerId}`);
+  for (const id of [early, late]) await examples.partner.put(`form/${id}/sync`);
+  const { forms } = (await admin.post("form/merge/", { formIds: [late, early], targetId: "1" })).json;
+  const { status, json } = await examples.partner.get(`form/${forms[0].formId}`);
+  expect([status, json.chatChannels, (await admin.get(`form/${late}`)).status]).toEqual([200, [], 404]);
+  expect((await examples.partner.get(`chat/channels/${channelId}`)).status).toBe(404);
 });
 
 test.each([

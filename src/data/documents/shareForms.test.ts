@@ -26,9 +26,10 @@ test("a document is shared with partners, and no longer", async () => {
   const { formId = "" } = form;
   expect(await FormService.getSharePartners([])).toBeUndefined();
   expect(await FormService.getSharePartners([formId])).toHaveProperty(formId);
+  form.load({ chatChannels: ["amongColleagues"] });
   await FormService.shareToPartner(form, tenantId, false);
   await FormService.shareToPartner(form, tenantId, true);
-  expect(form.partners).toMatchObject([{ tenantId, locked: true }]);
+  expect(form).toMatchObject({ partners: [{ tenantId, locked: true }], chatChannels: [] });
   await FormService.unsharePartner(form, tenantId);
   expect(form.partners).toEqual([]);
 });
