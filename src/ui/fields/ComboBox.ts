@@ -1,4 +1,5 @@
 import { observable, runInAction, when } from "mobx";
+import { wait } from "../../base/dates/clock";
 import { Delay } from "../../base/dates/Delay";
 import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
@@ -20,7 +21,6 @@ import {
 } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
-import { scrollToField } from "./scrollToField";
 
 interface ComboEvents extends LookupEvents {
   /** False leaves the choice as it is. */
@@ -68,8 +68,6 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The items that the value stood for when it was loaded or saved. */
   #originalItems: readonly ListItem[] = [];
   #isTyping = false;
-  /** The field has just got the focus, and its list is about to open. */
-  #isArriving = false;
 
   override init(): void {
     super.init();
@@ -281,16 +279,12 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override enter(): void {
     super.enter();
-    if (!isMobile || !this.opensWithKeyboard) return;
-    this.#isArriving = true;
-    void scrollToField(this, () => this.#openAgain()).finally(() => {
-      this.#isArriving = false;
-    });
+    if (isMobile && this.opensWithKeyboard) void this.#openOnPhone();
   }
 
   /** A press on the input. On phones, where entering the field opens the list, it opens also when pressed again. */
   press(): void {
-    const opens = this.triggerOnClick || (isMobile && this.opensWithKeyboard && !this.#isArriving);
+    const opens = this.triggerOnClick || (isMobile && this.opensWithKeyboard);
     const opensList = opens && !this.isExpanded && !this.isTypedInCell;
     // Where nothing can be typed, the whole field opens the list or the search.
     if (opensList || !this.editable || (this.isLookup && !this.isTypedInCell)) this.onTriggerClick();
@@ -330,6 +324,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override expand(): void {
     if (!this.canExpand) return;
+    // A phone's keyboard covers half of the page. Moved later, the list would go away under the finger.
+    if (isMobile && this.editable) this.element?.scrollIntoView({ block: "start" });
     this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
     this.list.start();
     super.expand();
@@ -520,10 +516,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.autoSelect && !this.isTypedBack;
   }
 
-  /** What has been typed meanwhile goes on narrowing the list. */
-  #openAgain(): void {
-    if (this.typedText) this.doQuery(this.queryIn(this.typedText));
-    else this.expand();
+  async #openOnPhone(): Promise<void> {
+    await wait(1); // the tap that gave the focus ends where it began: only then may the page move
+    if (this.editable && this.hasFocus && !this.typedText) this.expand();
   }
 
   #choose(item: ListItem): void {

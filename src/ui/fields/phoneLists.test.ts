@@ -6,33 +6,36 @@ import "./ComboBox";
 vi.mock("./device", () => ({ isMobile: true, isIOS: false }));
 afterEach(() => setClock());
 
-test("what is typed before the page has moved goes on narrowing the list", async () => {
+test.each([
+  ["its arrow", "onTriggerClick"],
+  ["its text", "press"],
+] as const)("a tap on %s brings the field to the top once, and then opens its list", async (_, tap) => {
   const clock = new ManualClock();
   setClock(clock);
-  const field = create("combo", {
-    items: [{ t: "Apple" }, { t: "Beta" }],
-    value: "Apple",
-    forceSelection: true,
-  });
-  field.enter();
+  const field = create("combo", { items: [{ t: "Apple" }, { t: "Beta" }], forceSelection: true });
+  const steps: string[] = [];
+  field.on("expand", () => steps.push("opened"));
+  field.element = { scrollIntoView: () => steps.push("moved") } as unknown as HTMLElement;
+  field.focus = () => field.enter();
+  if (tap === "press") field.enter();
+  field[tap]();
+  expect(steps).toEqual(["moved", "opened"]);
   field.enterText("be");
-  await clock.advance(300);
-  field.collapse(); // as an open list does when the page moves
-  await clock.advance(100);
+  await clock.advance(1000);
+  expect(steps).toEqual(["moved", "opened"]);
   expect(field.list?.rows.map(({ item }) => field.itemText(item))).toEqual(["Beta"]);
   field.keyDown({ key: "Enter" } as KeyboardEvent);
   expect(field.value).toBe("Beta");
+  field.press();
+  expect(field.isExpanded).toBe(true);
 });
 
-test("a press opens the list again where the field still has the focus", async () => {
+test("the keyboard's way to the next field opens its list, too", async () => {
   const clock = new ManualClock();
   setClock(clock);
-  const field = create("combo", { items: [{ t: "Apple" }, { t: "Beta" }] });
+  const field = create("combo", { items: [{ t: "Apple" }] });
   field.enter();
-  field.press(); // what gives the focus is a press, too: the list opens once the field is in sight
-  expect(field.isExpanded).toBe(false);
-  await clock.advance(400);
-  field.keyDown({ key: "Escape" } as KeyboardEvent);
-  field.press();
+  expect(field.isExpanded).toBe(false); // a tap that ended on the list would be lost
+  await clock.advance(1);
   expect(field.isExpanded).toBe(true);
 });
