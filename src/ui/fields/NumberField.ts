@@ -129,12 +129,16 @@ export class NumberField extends settings(numberSettings, TextField) {
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
     const isClear = marksOf(this.format ?? "").decimal !== marks.thousands || /[.,].*[.,]/.test(text);
-    const read = isMobile ? parseKeyedNumber : parseNumber;
+    const read = isMobile && this.#places > 0 ? parseKeyedNumber : parseNumber;
     return read(text, isClear ? marks : { ...marks, thousands: "" });
   }
 
   #fixed(value: number): number {
-    return roundTo(value, this.allowDecimals ? this.decimalPrecision : 0);
+    return roundTo(value, this.#places);
+  }
+
+  get #places(): number {
+    return this.allowDecimals ? this.decimalPrecision : 0;
   }
 }
 

@@ -21,3 +21,15 @@ test.each([
   field.flush();
   expect([field.inputType, field.inputMode, field.value]).toEqual(["text", "decimal", value]);
 });
+
+test.each([
+  [",", "12.500", 12_500],
+  [".", "12,500", 12_500],
+  [",", "1.5", null],
+])("a number without decimals, typed where the decimal separator is '%s': %s", (decimal, text, value) => {
+  Object.assign(separators, { decimal, thousands: decimal === "," ? "." : "," });
+  const field = create("numberfield", { decimalPrecision: 0 });
+  field.enterText(text);
+  field.flush();
+  expect(field.value).toBe(value);
+});
