@@ -61,12 +61,13 @@ export function joinEdits(
   });
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
-  const undecided = [...contested].filter(([key]) => !media.has(removeKeyIndices(key)));
+  const isPicture = (key: string) => media.has(removeKeyIndices(key));
+  const undecided = [...contested].filter(([key]) => !isPicture(key));
   const changed = changedFields(own, content, template);
   const source = { data: present.data, changed: () => changedFields(present, content, template) };
   return {
     content: changed.length ? refreshDerived(content, changed, template, attachments, source) : content,
-    replaced: namesOf([...contested.keys()], template),
+    replaced: namesOf([...contested.keys()].filter(isPicture), template),
     kept: namesOf(kept, template),
     contested: undecided.length ? entriesOfOthers(undecided, present, template) : undefined,
   };

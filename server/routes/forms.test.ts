@@ -123,6 +123,7 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   const { lastChange } = (await inspector.put(path, own)).json;
   expect((await inspector.put(path, { ...own, overrules: lastChange })).status, "submitted again").toBe(200);
   expect((await stored()).order).toBe("FO-4");
+  expect((await inspector.get("notification")).text).not.toContain("picture");
 });
 
 test("where two people have taken a photo, the later one stands, both are told, and the history has the other", async () => {
