@@ -6,7 +6,7 @@ export interface Counts {
   selected: number;
   /** How many there are, listed or not. Unknown when missing or negative. */
   total: number | undefined;
-  /** What they are called while none is selected: "Results". */
+  /** What one of them is called while none is selected: "Result". */
   noun: string;
   isSmallScreen?: boolean;
 }
@@ -40,5 +40,5 @@ function counterText({ selected, total = -1, noun, isSmallScreen }: Counts): str
   if (total < 0) return selected ? `${selected}${isSmallScreen ? "" : " selected"}` : "";
   const all = shortNum(total);
   if (isSmallScreen) return selected ? `${selected} / ${all}` : `${all}`;
-  return selected ? `${selected} of ${all} selected` : `${all} ${noun}`;
+  return selected ? `${selected} of ${all} selected` : `${all} ${noun}${total === 1 ? "" : "s"}`;
 }

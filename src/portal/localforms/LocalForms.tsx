@@ -26,7 +26,7 @@ const BottomBar = observer(({ tab }: { tab: LocalFormsController }) => {
       <SelectionCount
         selected={list.selected.length}
         total={Forms.records.length}
-        noun="Reports"
+        noun="Report"
         isSmallScreen={tab.inherited("isSmallScreen")}
         onCheckAll={() => list.checkAll()}
       />

@@ -17,7 +17,7 @@ export const BottomBar = observer(({ browser }: { browser: RemoteFormsController
         <SelectionCount
           selected={browser.selected.length}
           total={browser.total}
-          noun="Results"
+          noun="Result"
           isSmallScreen={isSmallScreen}
           onCheckAll={() => browser.total && browser.current.checkAll()}
         />
