@@ -326,7 +326,7 @@ test.each([
     notice.message = undefined;
     const form = new Form({ phantom: true, dirty: true });
     Forms.add(form);
-    const told = [why, '1 document still to be sent, under "In Progress".'].filter(Boolean).join("<br>");
+    const told = [why, 'What is still to be sent waits under "In Progress".'].filter(Boolean).join("<br>");
     for (let attempt = 0; attempt < 2; attempt++) {
       await server.client.order({ path: "form", ...answer });
       await expect(FormService.upload([form])).rejects.toThrow();

@@ -103,10 +103,10 @@ function contestedBy(error: unknown): string | undefined {
 /** No upload fails without a word on where its document waits, nor ends halfway without one on how many were sent. */
 function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   const failures = outcomes.flatMap((outcome) => (outcome.status === "rejected" ? [outcome.reason] : []));
-  const waiting = failures.filter(Boolean).length; // what the user has cancelled fails without a reason
+  const isWaiting = failures.some(Boolean); // what the user has cancelled fails without a reason
   const sent = outcomes.length - failures.length;
-  if (waiting) {
-    const rest = `${counted(waiting, "document")} still to be sent, under "${inProgress()}".`;
+  if (isWaiting) {
+    const rest = `What is still to be sent waits under "${inProgress()}".`;
     const said = notice.message?.markup.split("<br>").filter((line) => line !== rest) ?? [];
     UI.ghostMsg([...(failures.some(isOffline) ? [NO_CONNECTION] : said), rest].join("<br>"));
   } else if (sent && failures.length) {

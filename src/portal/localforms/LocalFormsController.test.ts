@@ -68,7 +68,7 @@ test("who submits is told where a document waits without a line, and when it has
     await server.client.order({ path, drop: "request", times: 9 });
     await expect(tab.submit(Forms.records)).rejects.toMatchObject({ status: 0 });
     expect(ghost).toHaveBeenLastCalledWith(
-      'No internet connection.<br>1 document still to be sent, under "In Progress".',
+      'No internet connection.<br>What is still to be sent waits under "In Progress".',
     );
   }
   await server.client.delete("test/answers");
