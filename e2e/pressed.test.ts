@@ -11,6 +11,11 @@ type Hand = (target: Locator, options?: { position: { x: number; y: number } }) 
 /** Enters something in a control, or takes it back. */
 type Choice = (control: Locator, hand: Hand) => Promise<void>;
 
+const phone = {
+  hasTouch: true,
+  userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) Chrome/131.0.0.0 Mobile",
+};
+
 const keyboard: Hand = async (target) => {
   const page = target.page();
   if (!(await target.evaluate((element) => element.closest("[role=grid]")))) {
@@ -122,7 +127,7 @@ test.each(Object.entries(hands))(
     const viewport = { width: 1280, height: 1600 };
     const device = await vexo.browser.newContext({
       viewport,
-      hasTouch: name === "finger",
+      ...(name === "finger" && phone),
       baseURL: vexo.address,
     });
     const page = await signIn(device);
