@@ -99,10 +99,10 @@ test("a link opens its document after the first sign-in, and only once", async (
   await page.getByLabel("Password").press("Enter");
   await expect.poll(() => page.title(), { timeout: 15_000 }).toBe(`Vexo - ${title}`);
   await button(page, "Exit").click();
-  await page.getByText("1 Results").waitFor();
+  await page.getByText("1 Result", { exact: true }).waitFor();
   expect(page.url()).toBe(`${vexo.address}/`);
   await page.getByLabel("Search documents").press("Enter");
-  await page.getByText("1 Results").waitFor({ state: "hidden" });
+  await page.getByText("1 Result", { exact: true }).waitFor({ state: "hidden" });
 });
 
 /** Returns how many lists of documents the page has asked for since. */
