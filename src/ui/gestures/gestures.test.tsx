@@ -133,10 +133,16 @@ function carriedInList() {
   return { dropped, mouse, end };
 }
 
-test("what is carried along an edge stays in its row; nearer to the edge, or back at it, the list scrolls", async () => {
+test.each([
+  ["is carried along an edge", 88],
+  ["comes in over an edge", 130],
+])("what %s stays in its row; nearer to the edge, or back at it, the list scrolls", async (_, from) => {
   const { dropped, mouse, end } = carriedInList();
-  mouse("pointerdown", 50, 88);
-  for (const y of [88, 91, 86]) mouse("pointermove", 90, y);
+  mouse("pointerdown", 50, from);
+  for (const y of [from + 1, 88, 91, 86]) {
+    mouse("pointermove", 90, y);
+    await painted();
+  }
   for (let frame = 0; frame < 3; frame++) await painted();
   expect(element.scrollTop).toBe(0);
   mouse("pointermove", 90, 99);
