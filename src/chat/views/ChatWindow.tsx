@@ -67,7 +67,11 @@ const Content = observer(({ window }: { window: ChatWindowController }) => {
       <nav className="vexo-chat-targets" hidden={!showsBar}>
         <ToggleGroup
           label="Kinds of channels"
-          choices={choices}
+          choices={choices.map((choice) =>
+            window.hasUnread(choice.value)
+              ? { ...choice, className: "unread", tip: `${choice.text} (unread)` }
+              : choice,
+          )}
           value={chat.targetType}
           onChange={(target) => target && window.showTarget(target)}
           iconsOnly

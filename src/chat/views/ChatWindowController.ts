@@ -4,6 +4,7 @@ import { Region } from "../../ui/layouts/Region";
 import { type AnyController, ViewController } from "../../ui/screens";
 import type { ChatViewModel } from "../bridges/ChatViewModel";
 import type { UserChannel } from "../records/Channel";
+import { isUnread } from "../state/ChannelEntry";
 import type { Target } from "../state/ChatPaths";
 import { ChannelCard } from "./channels/ChannelCard";
 import { hasRoomForTwo, isNarrow, windowWidth } from "./windowSize";
@@ -63,6 +64,12 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   /** The channel on screen. */
   @computed get visibleChannel(): UserChannel | undefined {
     return this.selectedUserChannel.get(this.chat.targetType);
+  }
+
+  hasUnread(target: Target): boolean {
+    return this.chat.userChannelStore.records.some(
+      (userChannel) => userChannel.channel?.type === target && isUnread(userChannel),
+    );
   }
 
   showTarget(target: Target): void {

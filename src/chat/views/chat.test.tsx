@@ -54,6 +54,7 @@ test("a conversation opens on a highlighted message, and counts as read only as 
   const seen = marker();
   hub.fire("ReceiveMessage", { message: message(41, { body: "<b>Bold</b> & more" }), user: minh });
   await expect.element(page.getByText("Select Topic Channel")).toBeVisible();
+  await expect.element(button("Direct Messages")).toHaveAttribute("data-tip", "Direct Messages (unread)");
   await button("Direct Messages").click();
   await expect.element(bubble("Text 5")).toBeInViewport();
   expect(marker()).toBe(seen);

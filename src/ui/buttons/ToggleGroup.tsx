@@ -7,6 +7,7 @@ interface Choice<Value> {
   text: string;
   glyph?: Icon;
   tip?: string;
+  className?: string;
   hidden?: boolean;
   disabled?: boolean;
 }
@@ -35,8 +36,8 @@ export function ToggleGroup<Value extends string | number>(props: ToggleGroupPro
     <div role="group" aria-label={label} className={vertical ? "toggle-group vertical" : "toggle-group"}>
       {choices
         .filter((choice) => !choice.hidden)
-        .map(({ value: own, text, glyph, tip, disabled }) => {
-          const shared = { pressed: own === value, tip, disabled, onClick: () => press(own) };
+        .map(({ value: own, text, glyph, tip, className, disabled }) => {
+          const shared = { pressed: own === value, tip, className, disabled, onClick: () => press(own) };
           if (iconsOnly && glyph) return <IconButton key={own} glyph={glyph} label={text} {...shared} />;
           return (
             <Button key={own} look="text" glyph={glyph} {...shared}>
