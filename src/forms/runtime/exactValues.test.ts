@@ -117,7 +117,7 @@ test("with a decimal comma, a row of all kinds of cells comes back from the clip
 
   for (const text of ["04.03.2026", "2026-02-30", "30 Feb 2026", "foo 1"]) {
     pasteInto(2, `1.234\t${text}`);
-    expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1234, "2026-03-04"]);
+    expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1.234, "2026-03-04"]);
   }
 });
 
