@@ -1,4 +1,5 @@
 import writeExcelFile, { type Cell } from "write-excel-file/node";
+import { roundedText, roundTo, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import type { Sheet, Workbook } from "./workbook.ts";
 
 const LONGEST_CELL = 32_767;
@@ -16,15 +17,18 @@ export async function buildWorkbook({ sheets }: Workbook): Promise<Buffer[]> {
       columns: sheet.columns.map((_, index) => ({ width: widthOf(sheet, index) })),
       data: [
         sheet.columns.map(({ text }): Cell => ({ value: text, fontWeight: "bold" })),
-        ...sheet.rows.map((row) => row.map((value, index) => cellOf(value, sheet.columns[index].type))),
+        ...sheet.rows.map((row) => row.map((value, index) => cellOf(value, sheet.columns[index]))),
       ],
     })),
   ).toBuffer();
   return [bytes];
 }
 
-function cellOf(value: unknown, type: string | undefined): Cell {
+function cellOf(value: unknown, { type, places }: Sheet["columns"][number]): Cell {
   if (value === undefined || value === null) return null;
+  // A result keeps all its digits, for whoever goes on calculating with it, and reads as on the screen.
+  if (typeof value === "number" && places !== undefined && withoutNoise(value) !== roundTo(value, places))
+    return { value, type: Number, format: roundedText(0, places) };
   if (typeof value === "number" || typeof value === "boolean") return value;
   const text = typeof value === "string" ? value : JSON.stringify(value);
   const isDay = type === "date" && /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text));

@@ -1,7 +1,10 @@
 import { canHide } from "../../src/base/calculation/rules.ts";
+import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { placesOf } from "../../src/base/templates/placesOf.ts";
+import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -50,7 +53,8 @@ export function templateSheet(forms: readonly ExportedForm[], { fileName, column
     const values = valuesOf(form, chosen, chosen);
     return expandFlatData(Object.fromEntries(values)).map((row) => keys.map((key) => row[key]));
   });
-  const typed = wanted.map(({ key, text }) => ({ text, type: all.get(key)?.type }));
+  const placesAt = placesIn(forms[0]);
+  const typed = wanted.map(({ key, text }) => ({ text, type: all.get(key)?.type, places: placesAt(key) }));
   return [{ name: fileName.replace(/\.\w+$/, ""), columns: typed, rows }];
 }
 
@@ -108,13 +112,14 @@ function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<
   const fields = [...all].filter(([key]) => lines.some(({ values }) => values.has(key)));
   const part = removeKeyIndices(lines[0].rowPath);
   const isPart = part !== "";
+  const placesAt = placesIn(lines[0].form);
   const own = fields.find(([key]) => key.startsWith(part));
   const heads = [FORM_ID_HEAD, "Document", ...(isPart ? ["Row"] : [])];
   return {
     name: isPart && own ? headOf(own[1], true) : templateName,
     columns: [
       ...heads.map((text) => ({ text })),
-      ...fields.map(([, field]) => ({ text: headOf(field), type: field.type })),
+      ...fields.map(([key, field]) => ({ text: headOf(field), type: field.type, places: placesAt(key) })),
     ],
     rows: lines.map(({ form, rowPath, values }) => [
       form.form.formId,
@@ -123,6 +128,13 @@ function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<
       ...fields.map(([key]) => values.get(key)),
     ]),
   };
+}
+
+/** Tells how many decimals a field shows. A table's total has those of its column. */
+function placesIn({ template }: ExportedForm): (key: string) => number {
+  const fields = componentsByKey(template.pages);
+  const columns = new Map(totalsOf(template.keyMap).map(({ key, column }) => [key, column]));
+  return (key) => placesOf(fields.get(columns.get(key) ?? key) ?? { xtype: "" });
 }
 
 /** Counted from 1: "2.1" is the first row inside the second. */

@@ -1,9 +1,16 @@
 import { fileNameOf, type PlannedFile } from "./PlannedFile.ts";
 
+interface SheetColumn {
+  text: string;
+  /** That of a data schema. */
+  type?: string;
+  /** Numbers show no more decimals. */
+  places?: number;
+}
+
 export interface Sheet {
   name: string;
-  /** The type is that of a data schema. */
-  columns: readonly { text: string; type?: string }[];
+  columns: readonly SheetColumn[];
   rows: readonly (readonly unknown[])[];
 }
 

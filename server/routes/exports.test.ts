@@ -101,6 +101,27 @@ test("a spreadsheet holds typed values and repeated parts, without what a restri
   expect(await readExcelFile(searched)).toEqual([{ sheet: "Offer", data: top }]);
 });
 
+test("a result keeps all its digits in a spreadsheet, and reads as on the screen", async () => {
+  const columns = [field("numbercol", "price", { summaryType: "sum" }), field("numbercol", "weight")];
+  const items = [field("table", "lines", { columns }), field("numberfield", "rate", { decimalPrecision: 3 })];
+  const pages = [{ xtype: "page", items }];
+  const template = { name: "Repairs", pages, ...rebuildDataSchema({ pages }) };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const data = Object.entries({ "lines.0.price": 12.4375, "lines.0.weight": 2.5, rate: 2.4886666666666666 });
+  const { json } = await admin.post("form/", { templateId, data: data.map(([k, v]) => ({ k, v })) });
+  const file = await exported("xls", { formIds: [json.formId] });
+  const sheets = await readExcelFile(file);
+  expect(sheets.map(({ data: [, row] }) => row.slice(2))).toEqual([
+    [12.4375, 2.4886666666666666],
+    ["1", 12.4375, 2.5],
+  ]);
+  const styles = new TextDecoder().decode(unzipSync(file)["xl/styles.xml"]);
+  expect(Array.from(styles.matchAll(/formatCode="(.*?)"/g), ([, format]) => format)).toEqual([
+    "0.00",
+    "0.000",
+  ]);
+});
+
 test("what was measured stands beside its point and size, and fields without a name have their labels", async () => {
   const pages = [
     {
