@@ -1,7 +1,11 @@
 import { setImmediate } from "node:timers/promises";
 import { deserialize } from "node:v8";
 import { clock } from "../../src/base/dates/clock.ts";
+import { timestamp } from "../../src/base/dates/times.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { convertStringToReverseDD } from "../../src/base/numbers/coordinates.ts";
 import { counted } from "../../src/base/text/counted.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -240,10 +244,21 @@ function createAll(
   for (const [index, { data, title }] of workOut(access, template, { documents }).entries())
     unlessRefused(entered[index].line, () => {
       const formerCreators = [reader.idOf(entered[index].data)];
-      writer.create(contentFrom({ templateId, title, divs, data }), undefined, undefined, { formerCreators });
+      const locationMarkers = placesIn(data, template);
+      const content = contentFrom({ templateId, title, divs, data, locationMarkers });
+      writer.create(content, undefined, undefined, { formerCreators });
       created += 1;
     });
   return { created, notes, others, readTo: firstNumber + lines.length - 1 };
+}
+
+/** For the map: devices note the same when such a place is typed. */
+function placesIn(data: readonly DataEntry[], { locationSettings }: Template) {
+  return data.flatMap(({ k: key, v }) => {
+    const isNoted = locationSettings?.saveFromKeys?.includes(removeKeyIndices(key));
+    const coordinates = isNoted && convertStringToReverseDD(v);
+    return coordinates ? { key, type: 1, location: { coordinates }, timestamp: timestamp() } : [];
+  });
 }
 
 function withLine({ count, ranges }: LeftOutLines = { count: 0, ranges: [] }, line: number): LeftOutLines {

@@ -52,6 +52,8 @@ export interface Template extends Owned, TemplateContent, TemplatePast {
   repeaters?: Repeater[];
   /** The field whose picture stands for a document. */
   thumbnailKey?: string;
+  /** The fields whose text is a place for the map. */
+  locationSettings?: { saveFromKeys?: string[] };
   /** Something has changed since `lastChange`, while somebody designed it. */
   isNewer?: boolean;
   accessRestriction?: AccessRestriction | null;

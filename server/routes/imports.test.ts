@@ -123,6 +123,14 @@ test("of two columns for one field the first counts, and a button without a name
   ]);
 });
 
+test("the map shows imported documents where their field says", async () => {
+  expect(await imported("order;place\nIM-1301;60.3913, 5.3221\nIM-1302;Bergen")).toContain(
+    "1 document created.",
+  );
+  const [{ location }] = (await examples.admin.get("form/?search=IM-1301")).json.forms;
+  expect(location).toEqual({ coordinates: [[5.3221, 60.3913]] });
+});
+
 test("what a field refuses is named with the reason, and left out", async () => {
   const lines = ["order;lot;place", "IM-1009;1.25", "IM-1009;1", "IM-1009;;nowhere"];
   expect(await imported(lines.join("\n"))).toEqual([
