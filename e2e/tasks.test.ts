@@ -124,6 +124,12 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await bar.waitFor();
   await expectAccessible(page);
 
+  // All tasks of a document stand in the table, whatever was used last.
+  await tab("Portal").click();
+  await audit.locator("[data-part=tasks]").click();
+  await button("View In Task Manager").click();
+  await page.getByRole("row", { name: title }).getByText("Follow-Up").waitFor();
+
   await page.reload();
   await tab("Tasks").click();
   await button("Scheduler").click();

@@ -49,6 +49,8 @@ export const TaskSummaryPanel = observer(
       onRowClick?.();
     };
     const showAll = () => {
+      // The timeline has no bars for tasks without an assignee or dates.
+      store.taskManagement.setActiveTabKey("Grid");
       store.tasks.setTasksFormQuery({ id: formId, title: formTitle });
       onRowClick?.();
     };
