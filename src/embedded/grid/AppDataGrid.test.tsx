@@ -97,10 +97,16 @@ test("a finger drags a row to its place and scrolls beyond the edge; let go outs
   expect(grid.order.join("")).toBe("BCADEFGHIJKL");
 
   await expect.poll(() => grid.idAt(handle.element())).toBe("B");
+  touch("pointerdown", top + 60, button("Drag to reorder").nth(1).element());
+  touch("pointermove", viewport.getBoundingClientRect().top + 5); // onto the header
+  touch("pointerup", 0);
+  expect(grid.order.join("")).toBe("CBADEFGHIJKL");
+
+  await expect.poll(() => grid.idAt(handle.element())).toBe("C");
   touch("pointerdown", top, handle.element());
   touch("pointermove", top + 170);
   touch("pointermove", viewport.getBoundingClientRect().bottom + 20);
   await expect.poll(() => viewport.scrollTop).toBeGreaterThan(20);
   touch("pointerup", 0);
-  expect([grid.order.join(""), onRowOrderChange.mock.calls.length]).toEqual(["BCADEFGHIJKL", 1]);
+  expect([grid.order.join(""), onRowOrderChange.mock.calls.length]).toEqual(["CBADEFGHIJKL", 2]);
 });

@@ -130,7 +130,8 @@ class RowDrag<Row> {
 
   #scroll(): void {
     if (this.#ended.signal.aborted) return;
-    const { top, bottom } = this.#box;
+    const { top: headTop, bottom } = this.viewport.getBoundingClientRect();
+    const top = headTop + (this.viewport.querySelector(".grid-head")?.clientHeight ?? 0);
     const y = this.#pointer?.clientY ?? top;
     if (y > bottom && y <= bottom + SCROLL_ZONE) this.viewport.scrollTop += SCROLL_STEP;
     if (y < top && y >= top - SCROLL_ZONE) this.viewport.scrollTop -= SCROLL_STEP;
@@ -153,16 +154,11 @@ class RowDrag<Row> {
     });
   }
 
+  /** Over the header, too: whoever drags a row above the first one ends there. */
   get #isInside(): boolean {
-    const { left, right, top, bottom } = this.#box;
+    const { left, right, top, bottom } = this.viewport.getBoundingClientRect();
     const { clientX = Number.NaN, clientY = Number.NaN } = this.#pointer ?? {};
     return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
-  }
-
-  /** Where the rows are seen: below the header. */
-  get #box() {
-    const { left, right, top, bottom } = this.viewport.getBoundingClientRect();
-    return { left, right, bottom, top: top + (this.viewport.querySelector(".grid-head")?.clientHeight ?? 0) };
   }
 }
 
