@@ -23,7 +23,7 @@ import { holdersOf } from "../session/accountsNamed.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { Limit } from "../session/Limit.ts";
-import { partnersOf, worksFor } from "../session/profileOf.ts";
+import { employersOf, partnersOf, worksFor } from "../session/profileOf.ts";
 import { endSessionsOf } from "../session/sessions.ts";
 import { newId } from "../store/newId.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
@@ -104,9 +104,9 @@ export function userRoutes(app: Api, server: Server): void {
     return {};
   });
 
-  /** Partners are listed, too, without a user id: tasks can be assigned to them. */
-  app.get("/users/profile", async ({ caller }, reply) =>
-    sendEach(reply, store, profilesFor(caller), (profile) => profile),
+  /** Partners are listed, too, without a user id: tasks can be assigned to them. Deleted users keep theirs. */
+  app.get("/users/profile", async ({ caller, query }, reply) =>
+    sendEach(reply, store, profilesFor(caller, query.incldel === "true"), (profile) => profile),
   );
 
   app.get("/users/csv", async ({ caller }, reply) => {
@@ -120,10 +120,14 @@ export function userRoutes(app: Api, server: Server): void {
     return sendCsv(reply, "users.csv", csvColumns, rows);
   });
 
-  function* profilesFor({ tenantId }: Caller) {
+  function* profilesFor({ tenantId }: Caller, withDeleted: boolean) {
     for (const user of store.users.where((each) => worksFor(each, tenantId))) yield colleague(user, tenantId);
     for (const partner of partnersOf(tenantId, store))
       yield { tenantId: partner.tenantId, name: partner.name };
+    if (!withDeleted) return;
+    const marked = store.users.where((user) => user.del === true && employersOf(user).includes(tenantId));
+    for (const { userId, name } of [...marked, ...store.formerUsers.by("tenant", tenantId)])
+      yield { tenantId, userId, name, del: true };
   }
 
   function usersOf({ tenantId }: Caller, withDeleted = false): User[] {

@@ -98,8 +98,11 @@ function declareStore(database: Database, release: () => void) {
     accountSettings: open<AccountSettings>("accountSettings", "tenantId"),
     partnerships: open<Partnership>("partnerships", "partnershipId"),
     users: open<User>("users", "userId"),
-    formerUsers: table<FormerUser, "address">("formerUsers", "userId", {
-      keys: { address: ({ email }) => email?.toLowerCase() },
+    formerUsers: table<FormerUser, "address" | "tenant">("formerUsers", "userId", {
+      keys: {
+        address: ({ email }) => email?.toLowerCase(),
+        tenant: ({ tenantId, otherTenantIds }) => [tenantId, ...otherTenantIds],
+      },
     }),
     passwords: open<Password>("passwords", "userId"),
     passwordResets: open<PasswordReset>("passwordResets", "userId"),

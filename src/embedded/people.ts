@@ -11,7 +11,7 @@ const sorted = computed(() => [...selectProfiles(store)].sort((a, b) => byName(a
 
 const own = computed(() => {
   const { tenantId } = selectCurrentUser(store) ?? {};
-  return sorted.get().filter((profile) => profile.userId && profile.tenantId === tenantId);
+  return sorted.get().filter((user) => user.userId && !user.del && user.tenantId === tenantId);
 });
 
 /** Those whom the pickers of people offer: the users of the own company, by name. */

@@ -5,6 +5,8 @@ export interface Profile {
   name: string;
   email?: string;
   photoUrl?: string;
+  /** Has been deleted: what was theirs keeps their name, and nothing new is given to them. */
+  del?: boolean;
 }
 
 /** Tells users of different companies apart. A partner's key is its `tenantId` alone. */

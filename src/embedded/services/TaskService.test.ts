@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ownUsers } from "../people";
 import type { StoredTask } from "../records/Task";
 import { service } from "../services";
 import { selectProfiles, selectTasks, selectTaskTypes, selectUnassignedTasks } from "../store/selectors";
@@ -46,6 +47,24 @@ test("a colleague who came after the page was opened keeps the task, and is know
   await client.post("users", { email: "newer@vexo.example", name: "New Colleague" });
   await tasks.loadRelatedData(true);
   expect(taskCalled("needle").assignee?.name, "has a namesake").toBe(`New Colleague <${email}>`);
+});
+
+test("tasks keep the names of deleted users, who are offered for no other", async () => {
+  const { client } = layer.server;
+  await tasks.loadTasks();
+  const task = taskCalled("needle");
+  for (const deletion of ["marked as deleted", "deleted for good"]) {
+    const { userId, ...user } = (
+      await client.post("users", { email: `${deletion.length}@vexo.example`, name: deletion })
+    ).json;
+    await client.put(`taskevent/${task.id}`, { ...task, assigneeUserId: userId, memberIds: [userId] });
+    if (deletion === "deleted for good") await client.delete(`users/${userId}`);
+    else await client.put(`users/${userId}`, { ...user, userId, del: true });
+    await tasks.refreshTasks();
+    const { assignee, taskMembers } = taskCalled("needle");
+    expect([assignee, ...taskMembers].map((person) => person?.name)).toEqual([deletion, deletion]);
+    expect(ownUsers().map(({ name }) => name)).not.toContain(deletion);
+  }
 });
 
 test("a due date that is filtered for finds the tasks shown with it", async () => {

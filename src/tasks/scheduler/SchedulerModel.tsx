@@ -7,6 +7,7 @@ import type { Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
 import {
   selectAssignedTasks,
+  selectProfiles,
   selectProfilesByMemberKey,
   selectUnassignedTasks,
 } from "../../embedded/store/selectors";
@@ -109,10 +110,16 @@ export class SchedulerModel {
     return [
       {
         name: t("tasks.scheduler.group-is-partner-false"),
-        resources: [...ownUsers().map(personOf), ...unknown],
+        resources: [...ownUsers().map(personOf), ...this.#deleted.map(personOf), ...unknown],
       },
       { name: t("tasks.scheduler.group-is-partner-true"), resources: partners().map(personOf) },
     ];
+  }
+
+  /** Deleted users have a row as long as tasks are theirs. */
+  @computed get #deleted(): Profile[] {
+    const owners = new Set(this.#storedBars.map(({ resourceId }) => resourceId));
+    return selectProfiles(store).filter((profile) => profile.del && owners.has(memberKey(profile)));
   }
 
   @computed get #hasUnknown(): boolean {
@@ -156,9 +163,9 @@ function datesOf({ start, end }: Bar, task: Task): Pick<Task, "startAt" | "endAt
   };
 }
 
-/** Nothing, which leaves a task as it is, where nobody is known. */
+/** Nothing, which leaves a task as it is, where nobody is known, or not any more. */
 function assignmentTo(member: Profile | undefined): Partial<Task> | undefined {
-  if (!member) return undefined;
+  if (!member || member.del) return undefined;
   const { userId, tenantId } = member;
   return { assigneeUserId: userId, assigneePartnerId: userId ? undefined : tenantId };
 }

@@ -17,7 +17,7 @@ export class TagApiService extends ApiClient {
 }
 
 export class TenantUserApiService extends ApiClient {
-  getUserProfiles = () => this.list<Profile>("/users/profile", { share: true });
+  getUserProfiles = () => this.list<Profile>("/users/profile", { params: { incldel: true }, share: true });
   getExportCsv = () => this.csv("/users/csv");
 }
 
