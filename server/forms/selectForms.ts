@@ -1,3 +1,5 @@
+import { DATE_FORMAT, parseDate } from "../../src/base/dates/dates.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { plus, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
@@ -25,6 +27,8 @@ import type { FormSelection } from "./FormSelection.ts";
 import { successorOf } from "./handOn.ts";
 
 const MOST_WORDS = 20;
+/** A day as it is shown is one word: "16 May 2026". */
+const wordPattern = /\d\d \p{L}{3} \d{4}(?!\S)|\S+/gu;
 /** The types of fields that have ranges. */
 const ordered = ["number", "date", "time"];
 
@@ -32,7 +36,7 @@ const ordered = ["number", "date", "time"];
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
   const { forms } = access.store;
   const { start, end, search = "" } = query;
-  const words = [...new Set(search.split(/\s+/))].filter(saysAnything).slice(0, MOST_WORDS);
+  const words = [...new Set(search.match(wordPattern))].filter(saysAnything).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
   const marks = numberMarksOf(access.caller.user);
   const isTagged = (tagIds: string[]) => hasTagOn(access.store, access.caller.tenantId, tagIds);
@@ -52,7 +56,12 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
       const stored = storedNumber(word, marks);
       // A whole one has to be all of a value: the 12 of "12.00" stands in many texts.
       const asStored = stored?.includes(".") ? `*${stored}*` : stored;
-      const patterns = [`*${word}*`, ...(asStored ? [asStored] : [])];
+      const day = parseDate(word, DATE_FORMAT);
+      const patterns = [
+        `*${word}*`,
+        ...(asStored ? [asStored] : []),
+        ...(day ? [`*${formatDate(day, "Y-m-d")}*`] : []),
+      ];
       return anyOf([forms.is([word]), ...patterns.map((pattern) => values.holds(pattern))]);
     }),
     ...fieldConditions(access, values, query),

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { wait } from "../../src/base/dates/clock.ts";
+import { DATE_FORMAT, parseDate } from "../../src/base/dates/dates.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { attach } from "../testing/attach.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
@@ -221,6 +223,7 @@ test("documents are really looked for", async () => {
     ["search=FO-10231 zq", 0],
     ["search=FO-10231 F*O-*1", 2],
     ["search=FO-10231 %01", 2],
+    [`search=FO-102 ${formatDate(parseDate(day(0), "Y-m-d")!, DATE_FORMAT)}`, 1],
     [`search=${formId}`, 1],
     [`search=${formId.slice(0, -1)}`, 0], // else a number such as 343 would find all that was made on some days
     [`tag=${rejected}`, 1],
