@@ -11,7 +11,7 @@ afterAll(() => examples.server.end());
 
 const NEVER = "0001-01-01T00:00:00Z";
 
-test("devices get the lists that they name, and only when those are newer", async () => {
+test("devices get the lists that they name, unless they have them as they are", async () => {
   const { admin, inspector, partner } = examples;
   const all = (await admin.post("list/sync/", { timestamps: {}, limit: false })).json;
   const named = (name: string) => all.find((list: { name: string }) => list.name === name);
@@ -19,7 +19,9 @@ test("devices get the lists that they name, and only when those are newer", asyn
 
   const sync = (timestamps: object) => inspector.post("list/sync/", { timestamps, limit: true });
   expect((await sync({})).json).toEqual([]);
-  expect((await sync({ [listId]: NEVER })).json).toMatchObject([{ name: "Defects", hidden: false }]);
+  // After a restored backup, the device's list can be the newer one.
+  for (const time of [NEVER, "2999-01-01T00:00:00Z"])
+    expect((await sync({ [listId]: time })).json).toMatchObject([{ name: "Defects", hidden: false }]);
   expect((await sync({ [listId]: lastChange })).json).toEqual([{ listId, unchanged: true, hidden: false }]);
   expect(named("Colleagues").items).toHaveLength((await admin.get("users/")).json.length);
   const refused = await admin.delete(`list/${listId}`);

@@ -76,7 +76,7 @@ export function listRoutes(app: Api, { store }: Server): void {
         const hidden = isInVain || !reaches(store, caller, list);
         const populated = populate(store, list);
         const { listId, lastChange } = populated;
-        return lastChange <= (timestamps[listId] ?? "")
+        return lastChange === timestamps[listId]
           ? { listId, unchanged: true, hidden }
           : { ...shown(populated), hidden };
       });

@@ -54,6 +54,14 @@ test("what hasn't changed is not fetched again, and two who ask share one run", 
   expect([requests, template.published, template.hidden]).toEqual([["GET template/status/"], false, true]);
 });
 
+test("after a restored backup, devices have what the server has", async () => {
+  const [template] = Templates.records;
+  const { titleTpl, lastChange } = template;
+  template.set({ titleTpl: "Since the backup", lastChange: "2999-01-01T00:00:00.000Z" });
+  await TemplateService.sync();
+  expect(template).toMatchObject({ titleTpl, lastChange });
+});
+
 test("two tabs that fetch a template keep it once", async () => {
   const { length } = Templates.records;
   Templates.reset(); // another tab isn't notified of what this one has stored

@@ -147,9 +147,9 @@ function isOwn({ dirty, phantom }: Template): boolean {
   return dirty || phantom;
 }
 
+/** After a restored backup, the server's template can be the older one. */
 function isCurrent({ lastChange: own, companyId }: Template, { lastChange }: Status): boolean {
-  if (companyId !== userCompany()) return false;
-  return own && lastChange ? own >= lastChange : !own && !lastChange;
+  return companyId === userCompany() && own === lastChange;
 }
 
 function userCompany(): string {
