@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { TestClient } from "../server/testing/TestClient.ts";
 import { expectAccessible } from "./accessibility.ts";
-import { openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, pick, press } from "./steps.ts";
 
 let vexo: Vexo;
@@ -21,7 +22,16 @@ async function pickIn(label: string, option: string) {
   await pick(page, option);
 }
 
+/** As a designer does at another place. */
+async function shareTemplate(name: string): Promise<void> {
+  const designer = await TestClient.signedIn(vexo.address, "designer@vexo.example");
+  const syncSettings = [{ shared: true }];
+  const { templateId } = (await designer.post("template/", { name, syncSettings })).json;
+  await designer.post(`template/publish/${templateId}`);
+}
+
 test("a partner is invited in three steps, once although the answer is lost and the name then corrected, and gets a label", async () => {
+  const inspector = await signIn(await vexo.newDevice(), "inspector@vexo.example");
   page = await signIn(await vexo.newDevice());
   await administrate(page, "Manage Partners");
   await press(page, "Invite New Partner");
@@ -33,7 +43,10 @@ test("a partner is invited in three steps, once although the answer is lost and 
   await pickIn("Category", "Factory");
   await pickIn("Tier", "Tier 1");
   await expectAccessible(page);
+  await shareTemplate("Packing Check"); // pages that are open offer it
+  await newDocument(inspector, "Packing Check");
   await press(page, "Select Templates");
+  await pickIn("Select Templates", "Packing Check");
   await pickIn("Select Templates", "Final Inspection");
   await press(page, "Add users");
   await page.getByText("Input email").click();

@@ -3,6 +3,7 @@ import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { html } from "../../base/text/html";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { Account } from "../../core/session/Account";
+import { ResourceService } from "../../data/resources/ResourceService";
 import { Roles } from "../../data/roles/Roles";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
@@ -42,6 +43,7 @@ export class CreateController extends EditController<WizardInputs> {
     const { model } = this;
     if (model.activeTabName === "templates") return this.#showUsers();
     if (!this.details.validate() || model.warningMessage) return;
+    await this.underMask(ResourceService.fetchNews);
     if (this.inputs.template) return this.#takePassedTemplate(this.inputs.template);
     if (!model.availableTemplates.length && !model.lockTemplates)
       return UI.ghostMsg(html`No templates found for partner category "${model.category}".`);

@@ -67,6 +67,22 @@ test("a document whose template was changed since brings the new one", async () 
   expect(server.requests).toEqual([]);
 });
 
+test("what is newer comes while somebody chooses; where nothing answers, the present templates stay", async () => {
+  const [{ templateId }] = Templates.records;
+  await server.client.delete(`template/publish/${templateId}`);
+  const isHidden = () => Templates.findBy("templateId", templateId)?.hidden;
+  await server.client.order({ path: "account/xsrf", drop: "request" });
+  await ResourceService.fetchNews();
+  expect(isHidden()).toBe(false);
+  await ResourceService.fetchNews();
+  expect(isHidden()).toBe(true);
+
+  const changed = vi.fn();
+  Templates.events.on("update", changed);
+  await ResourceService.fetchNews();
+  expect(changed).not.toHaveBeenCalled(); // each change would be written, and drawn
+});
+
 test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {
   await server.client.order({ path: "tag", status: 500 });
   await expect(ResourceService.sync()).rejects.toMatchObject({ response: { status: 500 } });

@@ -1,6 +1,7 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
+import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
 import { ListService } from "../lists/ListService";
@@ -46,6 +47,20 @@ export const ResourceService = {
     } catch (error) {
       finishIfCutOff([error]);
       throw error;
+    }
+  },
+
+  /**
+   * Has newer templates and lists come while somebody chooses among those of the device. Where the server can't be reached,
+   * nobody hears of it.
+   */
+  async fetchNews(): Promise<void> {
+    if (!Account.isLoggedIn()) return;
+    try {
+      await Request.raw({ url: "account/xsrf", silentRefresh: true });
+      await ResourceService.syncTemplates();
+    } catch (error) {
+      reportFailure(error);
     }
   },
 

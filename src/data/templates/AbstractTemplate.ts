@@ -87,7 +87,7 @@ export class AbstractTemplate extends record({
   formerProposals: list<FormerSettings>(),
   formulaTimes: value<FormulaTimes>(() => ({})),
   defaultData: list<DataSet>(),
-  attachments: list<AttachmentEntry>(),
+  attachments: list<AttachmentEntry>({ equal: compareStructural }),
   mergeSettings: value<MergeSettingsData>(() => ({})),
   mergeTemplates: list<MergeTemplateData>(),
   eventMaps: list<EventMap>(),

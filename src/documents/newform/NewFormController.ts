@@ -1,4 +1,4 @@
-import { action, actionBound, runInAction } from "mobx";
+import { action, actionBound, compareStructural, reaction, runInAction } from "mobx";
 import { Collection } from "../../base/records/Collection";
 import { text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -19,7 +19,12 @@ export interface NewFormInputs extends Pick<NewFormRequest, "forms" | "allowDese
   templateMergeTargets?: () => readonly MergeTarget[] | undefined;
 }
 
-class TargetRow extends record({ name: text(""), groupName: text(""), target: value<MergeTarget>() }) {}
+class TargetRow extends record({
+  id: text(),
+  name: text(""),
+  groupName: text(""),
+  target: value<MergeTarget>(),
+}) {}
 
 /** Lets the user choose what is to be made. It creates nothing itself. */
 export class NewFormController extends ViewController<NewFormInputs, NewFormChoice> {
@@ -47,6 +52,12 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
     this.grid.rows.grouping = { id: "group", value: ({ groupName }) => groupName, startsClosed: true };
     this.grid.events.on("selectionchange", ([row]) => this.model.select(row?.target));
     this.#offer(inputs.forms ?? [], inputs.templateMergeTargets);
+    reaction(
+      () => this.#findTargets(),
+      () => this.#listAgain(),
+      { equals: compareStructural, signal: this.ended },
+    );
+    void ResourceService.fetchNews();
   }
 
   @actionBound
@@ -63,19 +74,7 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
   /** Drops the documents: the new one will be blank. */
   clearSelected = () => this.#offer([], undefined);
 
-  /** Offers what has come, and no longer what has gone. What the user has chosen stays as far as it can. */
-  refreshTemplates = () =>
-    this.attempt(async () => {
-      await ResourceService.syncTemplates();
-      const { selected, defaultDataSetName, mergeAction, mergeOutput } = this.model;
-      this.#list();
-      const isChosen = ({ target }: TargetRow) =>
-        target?.templateId === selected?.templateId && target?.targetId === selected?.targetId;
-      const row = this.#rows.records.find(isChosen);
-      if (!row) return;
-      this.selection.select(row);
-      this.model.chooseAgain({ defaultDataSetName, mergeAction, mergeOutput });
-    });
+  refreshTemplates = () => this.attempt(ResourceService.syncTemplates);
 
   async showPartners(): Promise<void> {
     const { model } = this;
@@ -107,11 +106,25 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
     this.#list();
   }
 
+  /** Offers what has come, and no longer what has gone. What the user has chosen stays as far as it can. */
+  #listAgain(): void {
+    const { record } = this.selection;
+    const { defaultDataSetName, mergeAction, mergeOutput } = this.model;
+    this.#list();
+    if (!record || !this.#rows.records.includes(record)) return;
+    this.selection.select(record);
+    this.model.chooseAgain({ defaultDataSetName, mergeAction, mergeOutput });
+  }
+
   #list(): void {
     const { rows } = this.grid;
     const targets = this.#findTargets() ?? [];
+    this.selection.clear();
     this.#rows.loadData(
-      targets.map((target) => ({ name: target.name, groupName: target.groupName, target })),
+      targets.map((target) => {
+        const { templateId, targetId, name, groupName } = target;
+        return { id: `${templateId},${targetId}`, name, groupName, target };
+      }),
     );
     if (rows.groups.length === 1 || this.model.searchTerm) rows.openGroups(() => true);
     this.#selectOnlyRow();

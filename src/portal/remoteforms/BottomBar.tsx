@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { ResourceService } from "../../data/resources/ResourceService";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { Glyph } from "../../ui/Glyph";
@@ -67,7 +68,12 @@ const NewButton = observer(({ browser }: { browser: RemoteFormsController }) => 
         className="remoteforms-new-btn"
         disabled={disabled}
         {...(actions.hasTasks
-          ? { menu, menuAlign: "b-t?", endIcon: <Glyph code="chevron-down" /> }
+          ? {
+              menu,
+              menuAlign: "b-t?",
+              endIcon: <Glyph code="chevron-down" />,
+              onClick: ResourceService.fetchNews,
+            }
           : { glyph: "plus", onClick: ({ currentTarget }) => actions.onNewForm(currentTarget) })}
       >
         New{selected.length > 0 && from}
