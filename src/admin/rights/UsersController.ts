@@ -20,6 +20,12 @@ import { userColumns } from "./userColumns";
 /** What the fill handle copies. Never the fixed admin roles: a slip of the mouse would hand them out. */
 const filledFields = new Set<string>(["userRoleIds", "divs", ...rights, "defaultNotify"]);
 
+const FOR_GOOD = [
+  "",
+  "This can't be undone. Invited again, they have to be given access to their documents anew.",
+  'To be able to recover them, tick "Show Deleted Users" first.',
+];
+
 /** Administrators manage the company's users and their rights. Every change is sent at once. */
 export class UsersController extends RecordsController<ManageUser> {
   readonly users = new Collection(ManageUser, { storage: ManageUser.storage(), writesAtOnce: true });
@@ -57,8 +63,9 @@ export class UsersController extends RecordsController<ManageUser> {
   removeUsers = async () => {
     const users = [...this.grid.selection.records];
     if (!users.length) return UI.ghostMsg("Select User(s).");
-    if (!this.showsDeleted) return this.grid.deleteSelected(confirmDeletion);
-    if (await confirmDeletion(...users)) this.#marking = this.#markDeleted(users);
+    if (!this.showsDeleted)
+      return this.grid.deleteSelected((...deleted) => confirmDeletion(deleted, FOR_GOOD));
+    if (await confirmDeletion(users)) this.#marking = this.#markDeleted(users);
   };
 
   async recoverUser(user: ManageUser): Promise<void> {
@@ -109,9 +116,12 @@ export class UsersController extends RecordsController<ManageUser> {
   }
 }
 
-function confirmDeletion(...users: ManageUser[]): Promise<boolean> {
+function confirmDeletion(
+  users: readonly ManageUser[],
+  consequences: readonly string[] = [],
+): Promise<boolean> {
   return UI.confirmWarning(
     users.length > 1 ? "Delete Users?" : "Delete User?",
-    html`${users.map(nameAndEmail)}`,
+    html`${[...users.map(nameAndEmail), ...consequences]}`,
   );
 }

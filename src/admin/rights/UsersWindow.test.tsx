@@ -130,16 +130,19 @@ test("the fill handle copies rights and user roles, never admin roles or names; 
 
 test("users go for good, but are only marked while deleted ones are listed", async () => {
   const { writes } = await open();
-  const remove = async (row: number) => {
+  const forGood = page.getByText("This can't be undone.");
+  const remove = async (row: number, isForGood: boolean) => {
     await cell(row, "row-number").click();
     await button("Delete User").click();
+    await expect.element(button("Yes")).toBeVisible();
+    expect(forGood.elements()).toHaveLength(Number(isForGood));
     await button("Yes").click();
   };
-  await remove(2);
+  await remove(2, true);
   await page.getByLabelText("Show Deleted Users").click();
   await button("Recover User").click();
   await button("Yes").click();
-  await remove(3);
+  await remove(3, false);
   await button("Close").click();
   await expect.poll(() => layer.loadUserProfiles).toHaveBeenCalledWith(true);
   expect(writes).toEqual([
