@@ -160,6 +160,7 @@ async function followInvitation(): Promise<Page> {
   await page.getByPlaceholder("Input new password").fill(PASSWORD);
   await page.getByRole("checkbox", { name: "I agree" }).check();
   await button(page, "Submit").tap();
+  await expect.poll(() => page.getByLabel("Email").inputValue()).toBe(NEW_USER);
   await enterCredentials(page, NEW_USER);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await expect.poll(() => page.evaluate(readLists), { timeout: 60_000 }).toContain("Mekong Cargo");

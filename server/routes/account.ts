@@ -136,7 +136,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       store.passwordResets.remove(userId);
       endSessionsOf(store, userId);
       rememberDevice(reply, vault, userId);
-      return {};
+      return { userName: user.userName };
     });
   });
 

@@ -40,10 +40,11 @@ export class SetPasswordController extends ViewController {
   @actionBound
   async submit(): Promise<void> {
     if (!this.maySubmit) return;
-    this.isSent = await this.attempt(
-      () => callApi("POST", { url: "account/setpassword/", jsonData: this.#body, mayBeEmpty: true }),
-      "Sending...",
-    );
+    this.isSent = await this.attempt(async () => {
+      const request = { url: "account/setpassword/", jsonData: this.#body, mayBeEmpty: true };
+      const answer = await callApi<{ userName?: string } | undefined>("POST", request);
+      this.userName = answer?.userName ?? "";
+    }, "Sending...");
     if (!this.isSent) return;
     UI.ghostMsg("Password successfully set.");
     await this.#leaveOthers();
@@ -70,13 +71,13 @@ export class SetPasswordController extends ViewController {
   }
 
   /**
-   * On a shared device, whoever has just got a password would go on in the name of the colleague before, or try it with the
-   * colleague's address. The colleague can still work offline.
+   * Whoever has just got a password finds their own address at the sign-in. On a shared device, they would go on in the name
+   * of the colleague before, who can still work offline.
    */
   async #leaveOthers(): Promise<void> {
     if (Account.getUser()?.userId === startParameter("userId")) return;
     if (Account.isLoggedIn()) await Account.logout().catch(() => Account.setLoggedout({ hasLeft: true }));
-    storedUser.change({ userName: "" });
+    storedUser.replace({ ...storedUser.get()?.toStored(), userName: this.userName });
   }
 
   get #body() {
