@@ -195,7 +195,7 @@ export const en = {
       "single-origin-template-message":
         "Task creation is not compatible with forms of multiple templates. Please close this dialog and refine your form selection.",
       "no-available-task-type-message":
-        "There are no available task types. Please contact contact your administrator for configuration.",
+        "There are no available task types. Please contact your administrator for configuration.",
       "configure-task-types": "There are no available task types. You can configure them in",
       "task-types-settings": "Task Types Settings",
       "no-available-task-type-message-for-forms":
