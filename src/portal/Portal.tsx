@@ -5,6 +5,7 @@ import { useEffect } from "react";
 import { app } from "../core/app";
 import { BrandLogo } from "../core/settings/BrandLogo";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import { ResourceService } from "../data/resources/ResourceService";
 import { Button } from "../ui/buttons/Button";
 import { IconButton } from "../ui/buttons/IconButton";
 import { classNames } from "../ui/classNames";
@@ -82,7 +83,13 @@ const PortalTools = observer(({ portal }: { portal: PortalController }) => {
         onClick={() => portal.toggleInbox()}
       />
       {hasTools && (
-        <IconButton glyph="gear" label="Administration" menuAlign="tr-br?" menu={() => toolsMenu(portal)} />
+        <IconButton
+          glyph="gear"
+          label="Administration"
+          menuAlign="tr-br?"
+          menu={() => toolsMenu(portal)}
+          onClick={ResourceService.fetchNews} // its windows offer templates
+        />
       )}
       <Button
         look="quiet"
