@@ -40,10 +40,11 @@ const types =
   (text: string): Choice =>
   async (control, hand) => {
     const { keyboard: keys } = control.page();
+    const isCell = await control.evaluate((element) => element.matches("[role=gridcell]"));
     await hand(control);
-    if (await control.locator("input, textarea").count()) await keys.press("Control+A");
+    if (!isCell) await keys.press("Control+A");
     await keys.type(text);
-    if (hand === keyboard) await keys.press("Enter");
+    if (isCell || hand === keyboard) await keys.press("Enter");
   };
 
 const picks =

@@ -72,9 +72,10 @@ test.each([
   await expect
     .poll(() => stored(page, "weights."))
     .toEqual({ "0.grams": 251.1, "2.grams": 253.3, "3.grams": 254.4 });
-  await press(cellIn(0, 1, "grams"));
-  await page.keyboard.press("Control+a");
-  await type("252.2", "253.5");
+  for (const [row, reading] of ["251.5", "252.2", "253.5"].entries()) {
+    await press(cellIn(0, row, "grams")); // where Enter has led already
+    await type(reading);
+  }
 
   for (const [column, readings] of [
     ["uppTol", ["1", "2", "3"]],
@@ -87,7 +88,7 @@ test.each([
   await expect
     .poll(() => stored(page, "weights."))
     .toEqual({
-      "0.grams": 251.1,
+      "0.grams": 251.5,
       "1.grams": 252.2,
       "2.grams": 253.5,
       "3.grams": 254.4,

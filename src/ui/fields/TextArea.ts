@@ -13,14 +13,8 @@ export const growing = {
   preventScrollbars: true,
 };
 
-const textAreaSettings = {
-  ...growing,
-  /** In a cell: several pasted cells go to the cells from there on, and not as lines into the text. */
-  passesCellsOn: false,
-};
-
 /** Text of several lines. */
-class TextArea extends settings(textAreaSettings, TextField) {
+class TextArea extends settings(growing, TextField) {
   /** Whoever is brought here goes on writing. */
   override focus(): void {
     super.focus();

@@ -125,8 +125,8 @@ function enterInput(field: TextField, input: Input): void {
   if (isPressed) keepSelection();
 }
 
-/** When a press ends, Safari would set the cursor, and what is typed would be added to the text. */
-function keepSelection(): void {
+/** When a press ends, the browser would set the cursor, and what is typed would be added to the text. */
+export function keepSelection(): void {
   const ended = new AbortController();
   const end = (event: Event) => {
     event.preventDefault();

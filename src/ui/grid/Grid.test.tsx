@@ -134,6 +134,37 @@ test("readings are typed down a column: each into its cell, also after one that 
   expect([amounts(), grid.editing.openTexts]).toEqual([[11, 12, 13, 14, 15], []]);
 });
 
+test("the first click on a cell selects its text, also where Enter has led; arrows end what is typed and go on", async () => {
+  const grid = itemGrid(4, { isFilledIn: true });
+  grid.setColumns([textColumn<Item>({ dataIndex: "name", cellWrap: true, editor: {} })]);
+  show(grid);
+  const names = () => grid.rows.records.map(({ name }) => name);
+  const click = () => userEvent.click(document.querySelector(".grid-editor textarea")!);
+  await page.getByText("Item 0").click();
+  await userEvent.keyboard("3-4{Enter}");
+  await click();
+  await userEvent.keyboard("4{Enter}");
+  await click();
+  await click();
+  await userEvent.keyboard("{End}b{Enter}");
+  expect(names()).toEqual(["3-4", "4", "Item 2b", "Item 3"]);
+  await userEvent.keyboard("1{ArrowUp}2{ArrowUp}3{ArrowUp}4{ArrowDown}{ArrowDown}5{ArrowDown}");
+  expect(names()).toEqual(["4", "3", "5", "1"]);
+});
+
+test("Delete empties all selected cells", async () => {
+  const grid = itemGrid(3, { isFilledIn: true, selection: new CellSelection() });
+  show(grid);
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  await userEvent.dragAndDrop(cell(1, "name"), cell(2, "amount"));
+  await userEvent.keyboard("{Delete}");
+  expect(grid.rows.records.map(({ name, amount }) => [name, amount])).toEqual([
+    ["Item 0", 0],
+    ["", 0],
+    ["", 0],
+  ]);
+});
+
 test("the chosen cell gets all that is typed, also when it was scrolled away", async () => {
   const grid = itemGrid(1000, { isFilledIn: true });
   show(grid);

@@ -54,7 +54,7 @@ export class MatrixTable extends settings(matrixSettings, BlockTable) {
         locked: true,
         emptyCellText: this.rowEmptyText,
         cellClass: () => "grid-cell-border-right",
-        editor: { passesCellsOn: true },
+        editor: {},
       }),
     ];
   }

@@ -42,6 +42,11 @@ class SampleField extends settings(sampleSettings, ComboBox) {
     return readSample(text) === undefined ? NO_RESULT : undefined;
   }
 
+  /** After a number, the arrow goes on to the next cell. */
+  protected override get opensByKey(): boolean {
+    return !this.isTypedIn;
+  }
+
   /** A list that opened by itself would cover the rows whose results come next. */
   protected override get opensWithKeyboard(): boolean {
     return false;

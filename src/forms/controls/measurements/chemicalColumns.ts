@@ -30,7 +30,7 @@ const SIGNS = new Map([
 export function metaColumnsOf(table: ChemicalTable): Column[] {
   const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
   const hidden = table.isNarrow;
-  const common = { cellWrap: true, editor: { passesCellsOn: true } };
+  const common = { cellWrap: true, editor: {} };
   return [
     rowNumberColumn({ width: table.posWidth, hidden }),
     textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56, hidden }),

@@ -53,7 +53,7 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       cellClass: () => "grid-cell-border-right",
       toText: (value, row) => table.pointText(value, row),
       endsOnPick: true,
-      ...(table.mpList ? chosenPoints(table) : { editor: { passesCellsOn: true } }),
+      ...(table.mpList ? chosenPoints(table) : { editor: {} }),
     }),
     {
       id: "tolerance",

@@ -81,7 +81,7 @@ test("a block of a spreadsheet pasted into an empty name fills the cells from th
   await expect.element(page.getByText("There was no room for 1 row of what was pasted.")).toBeVisible();
 
   await page.getByRole("gridcell", { name: "Lead" }).click();
-  await userEvent.keyboard(" (Pb){Enter}{Tab}");
+  await userEvent.keyboard("{End} (Pb){Enter}{Tab}");
   const { cas, parameter, limit } = table.source.records[0].getData();
   expect([cas, parameter, limit]).toEqual(["7439-92-1", "Lead (Pb)", 90]);
 });

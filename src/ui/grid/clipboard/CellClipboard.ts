@@ -42,6 +42,14 @@ export class CellClipboard<R extends Entity> {
     return text;
   }
 
+  /** Empties the selected cells, if there are several. A single one is emptied in its editor. */
+  eraseRange(): boolean {
+    const { selectsCells, area } = this.grid.selection;
+    if (!selectsCells || !area || area.records.length * area.columns.length < 2) return false;
+    this.#erase(area);
+    return true;
+  }
+
   /**
    * Pastes a block from the start of the selection on. Cells beyond the last column or row are dropped, and the user is
    * told; those that may not be changed stay as they are. Columns that a copy leaves out are passed over.

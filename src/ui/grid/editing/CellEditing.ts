@@ -17,8 +17,8 @@ import type { EditorSettings } from "./EditorSettings";
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
-  /** The first key takes the place of all that the cell holds. */
-  readonly isTypedOver: boolean;
+  /** By a click or command on the cell itself: the next press sets the cursor. Else a key has only led there. */
+  isOpened: boolean;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
   /** Lets the row go to the place that it has by now. */
@@ -83,9 +83,9 @@ export class CellEditing<R extends Entity> {
   }
 
   /** Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now. */
-  start(record: R, column: Column<R>, isTypedOver = false): boolean {
+  start(record: R, column: Column<R>, isOpened = false): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
-    return this.#keepingRow(() => this.#open(record, column, isTypedOver));
+    return this.#keepingRow(() => this.#open(record, column, isOpened));
   }
 
   /**
@@ -187,17 +187,21 @@ export class CellEditing<R extends Entity> {
     if (release) clock.setTimeout(release, 0);
   }
 
-  /** Completes the edit as Enter does, which may have picked something first. The grid may go on with another cell. */
-  enter(): void {
+  /**
+   * Completes the edit as Enter does, which may have picked something first, and goes on below where cells are filled in; a
+   * negative step goes up. The grid may go on with another cell.
+   */
+  enter(step: 1 | -1 = 1): void {
     const { isFilledIn, afterEnter } = this.grid.settings;
-    const width = this.grid.columns.shown.length;
+    const width = this.grid.columns.shown.length * step;
     const from = this.edit ?? this.#stopHere;
     if (!from) return;
     this.#keepingRow(() => {
-      const below = this.#leaveTo(from, width);
-      if (below === undefined) return;
-      this.grid.focus.isBelow = true; // unless another cell is chosen now
-      if (!isFilledIn || !this.#startFrom(below, width, true)) afterEnter?.(from);
+      const next = this.#leaveTo(from, width);
+      if (next === undefined) return;
+      this.grid.focus.isBelow = step > 0; // unless another cell is chosen now
+      const goesOn = isFilledIn && this.#startFrom(next, width);
+      if (!goesOn && step > 0) afterEnter?.(from);
     });
   }
 
@@ -261,7 +265,7 @@ export class CellEditing<R extends Entity> {
     const place = rowStart + (columns.places.get(column) ?? 0);
     if (rows.indexOf(row.key) >= 0) return place + step;
     // The next row has the place of one that a rule has just hidden.
-    return step === width ? place : rowStart + Math.min(step, 0);
+    return (Math.abs(step) === width ? place : rowStart) + Math.min(step, 0);
   }
 
   get #stopHere(): Cell<R> | undefined {
@@ -271,7 +275,7 @@ export class CellEditing<R extends Entity> {
       : undefined;
   }
 
-  #open(record: R, column: Column<R>, isTypedOver: boolean): boolean {
+  #open(record: R, column: Column<R>, isOpened: boolean): boolean {
     const row = this.grid.rows.rowOf(record);
     if (!row || column.settings.toggles || !column.settings.editor) return false;
     if (!this.#leaveCell() && !this.completeFirst()) return false;
@@ -291,7 +295,7 @@ export class CellEditing<R extends Entity> {
         record,
         field,
         change,
-        isTypedOver,
+        isOpened,
         written: field.getValue(),
         releaseRow,
       };
@@ -330,16 +334,13 @@ export class CellEditing<R extends Entity> {
   }
 
   /** @param step how many cells it is to the next one, counted row by row */
-  #startFrom(first: number, step: number, isTypedOver = false): boolean {
+  #startFrom(first: number, step: number): boolean {
     const { rows, columns } = this.grid;
     const width = columns.shown.length;
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
       const column = columns.shown[place % width];
-      if (
-        row.kind === "record" &&
-        (this.start(row.record, column, isTypedOver) || this.#stopAtBox(row, column))
-      )
+      if (row.kind === "record" && (this.start(row.record, column) || this.#stopAtBox(row, column)))
         return true;
     }
     return false;
@@ -393,7 +394,10 @@ export class CellEditing<R extends Entity> {
   }
 
   #create({ xtype, ...settings }: Exclude<EditorSettings, BaseField>, endsOnPick = false): BaseField {
-    const field = createStored(xtype, { selectOnFocus: true, ...settings }, this.grid.settings.owner);
+    const { isFilledIn, owner } = this.grid.settings;
+    // Where cells are filled in, what is typed takes the place of what a cell holds, whatever its column says.
+    const selects = { selectOnFocus: true };
+    const field = createStored(xtype, { ...selects, ...settings, ...(isFilledIn && selects) }, owner);
     if (!(field instanceof BaseField)) throw new Error(`"${xtype}" is no field.`);
     if (endsOnPick) field.on("select", () => this.completePick());
     return field;

@@ -1,27 +1,34 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
+import { keepSelection } from "../../fields/textInput";
 import { currentPress } from "../../gestures/currentPress";
 import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
+import { isAllSelected } from "./handleClipboard";
 import { isUndo } from "./handleKey";
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
 export const EditedCell = observer(function EditedCell<R extends Entity>({ grid }: { grid: GridModel<R> }) {
   const ref = useRef<HTMLDivElement>(null);
-  const { field, isTypedOver } = grid.editing.edit ?? {};
+  const field = grid.editing.edit?.field;
 
   useEffect(() => {
     field?.focus();
-    if (isTypedOver) field?.inputElement?.select();
+    if (grid.settings.isFilledIn && !grid.editing.edit?.isOpened) field?.inputElement?.select();
     return listenToLeaving(ref.current, () => grid.editing.leave());
-  }, [grid, field, isTypedOver]);
+  }, [grid, field]);
 
   return (
-    <div ref={ref} className="grid-editor" onKeyDown={(event) => handleEditorKey(grid, event)}>
+    <div
+      ref={ref}
+      className="grid-editor"
+      onMouseDown={(event) => handleEditorPress(grid, event)}
+      onKeyDown={(event) => handleEditorKey(grid, event)}
+    >
       {field && <ComponentView component={field} />}
     </div>
   );
@@ -51,6 +58,18 @@ function topmost(node: Node): Node | undefined {
   return [...document.body.children].find((child) => child.contains(node));
 }
 
+/** The first press on a cell leaves its text selected, also where a key has led there before. The next one sets the cursor. */
+function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>, event: MouseEvent): void {
+  if (!edit || edit.isOpened) return;
+  edit.isOpened = true;
+  const { field } = edit;
+  const input = field.inputElement;
+  if (!input || event.target !== input || input !== document.activeElement) return;
+  if (!field.get("selectOnFocus") || !isAllSelected(input)) return;
+  event.preventDefault();
+  keepSelection();
+}
+
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
   const { editing } = grid;
   event.stopPropagation(); // the grid's own keys
@@ -59,13 +78,20 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // Enter that picks from a list ends the edit with it, unless more can be picked.
   const isPick = event.key === "Enter" && !field?.get("multiSelect") && !hasLines;
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
+  const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
   if (event.key === "Escape") editing.cancel();
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
+  else if (isEntry && isArrow(event)) editing.enter(event.key === "ArrowUp" ? -1 : 1);
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
   else return;
   event.preventDefault();
   const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
   if (!editing.edit && !isElsewhere) grid.view?.focus();
+}
+
+/** Up or down: as in a spreadsheet, it ends what is typed, and goes on. In a text of several lines it moves the cursor. */
+function isArrow({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  return /^Arrow(Up|Down)$/.test(key) && !(shiftKey || ctrlKey || altKey || metaKey);
 }

@@ -29,13 +29,19 @@ function hasFocus({ currentTarget }: ClipboardEvent): boolean {
   return document.activeElement === currentTarget;
 }
 
-/** Several cells pasted in place of all that an editor holds are meant for the cells from there on, unless it takes lines. */
+/** Several cells pasted in place of all that an editor holds are meant for the cells from there on, unless one writes on in it. */
 function takesBlock<R extends Entity>({ editing }: GridModel<R>, text: string): boolean {
   const field = editing.edit?.field;
   const input = field?.inputElement;
   if (!input || !/[\t\n]/.test(text)) return false;
-  if (input instanceof HTMLTextAreaElement && !field?.get("passesCellsOn")) return false;
-  // A phone's number input doesn't report what is selected, and can't take such a text.
-  const { selectionStart, selectionEnd, value } = input;
+  return isAllSelected(input) && !(input instanceof HTMLTextAreaElement && !field?.get("selectOnFocus"));
+}
+
+/** A phone's number input doesn't report what is selected: it counts as all. */
+export function isAllSelected({
+  selectionStart,
+  selectionEnd,
+  value,
+}: HTMLInputElement | HTMLTextAreaElement) {
   return selectionStart === null || (selectionStart === 0 && selectionEnd === value.length);
 }

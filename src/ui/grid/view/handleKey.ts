@@ -13,10 +13,15 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     moves(grid, event) ||
     changes(grid, event) ||
     (grid.selection.key?.(event) ?? false) ||
+    (erases(grid, event) && grid.clipboard.eraseRange()) ||
     (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
   else typeOver(grid, event);
+}
+
+function erases<R extends Entity>({ settings }: GridModel<R>, { key }: KeyboardEvent): boolean {
+  return Boolean(settings.isFilledIn) && (key === "Delete" || key === "Backspace");
 }
 
 /** What is typed takes the place of what the chosen cell holds. Its editor has the focus in time to get the key itself. */
@@ -29,7 +34,7 @@ function typeOver<R extends Entity>(
   const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
   if (!column || !isTyped || isCommand || !settings.isFilledIn) return;
   if (focus.isBelow && key.length === 1) settings.addRow?.();
-  if (focus.record) editing.start(focus.record, column, true);
+  if (focus.record) editing.start(focus.record, column);
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
@@ -118,7 +123,7 @@ function changes<R extends Entity>({ focus, editing }: GridModel<R>, { key }: Ke
     editing.change(record, column, !column.value(record), "check");
     return true;
   }
-  return (key === "Enter" || key === "F2") && editing.start(record, column);
+  return (key === "Enter" || key === "F2") && editing.start(record, column, true);
 }
 
 /** Opens what hangs on the focused row, goes to the cell's first button, or else does what a click there does. */

@@ -117,12 +117,17 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   if (hit.event.shiftKey && grid.selection.records.length > 1) getSelection()?.removeAllRanges();
   // Such a click selects more than one cell or row, and an editor means only its own.
   const isForMore = hit.event.shiftKey || hit.event.ctrlKey || hit.event.metaKey;
-  if (column && !isForMore && grid.settings.clicksToEdit !== 2 && grid.editing.start(row.record, column))
+  if (
+    column &&
+    !isForMore &&
+    grid.settings.clicksToEdit !== 2 &&
+    grid.editing.start(row.record, column, true)
+  )
     grid.editing.edit?.field.takeProposal();
 }
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
-  if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column);
+  if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column, true);
 }
 
 /** What a pointer event met; nothing beside the rows. */

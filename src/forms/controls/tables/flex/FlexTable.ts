@@ -245,7 +245,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       sortable: false,
       filter: false,
       cellClass: (_text, row) => classOf(row),
-      editor: { passesCellsOn: true },
+      editor: {},
     });
   }
 }
