@@ -1,4 +1,5 @@
-import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
+import { HidingRules, type StoredDocument } from "../../src/base/calculation/HidingRules.ts";
+import { withPresentAnswers } from "../../src/base/calculation/sameAnswer.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { isCleared } from "../../src/base/entries/DataEntry.ts";
 import { firstContents } from "../../src/base/entries/firstContents.ts";
@@ -33,7 +34,9 @@ export class Projection {
   readonly #readersOf = memoize((templateId) => {
     const template = this.store.templates.get(templateId);
     if (!template) return null;
-    return { rules: new HidingRules(template), textOf: storedTexts(template), read: shownValues(template) };
+    const [shown, rename] = [shownValues(template), withPresentAnswers(template)];
+    const read = (form: StoredDocument) => rename(shown(form));
+    return { rules: new HidingRules(template), textOf: storedTexts(template), read };
   }, 100);
 
   constructor(

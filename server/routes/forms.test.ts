@@ -331,10 +331,10 @@ test("results are found by the decimals that their field shows, chosen buttons b
   expect(await Promise.all(values.map(found))).toEqual([1, 0, 1, 1, 0, 1, 0, 2, 0, 2]);
 });
 
-test("once an answer is corrected in its template, older documents are found by the new one, and the history knows no other", async () => {
+test("once an answer is corrected in its template, older documents go by the new one, whatever button has the former", async () => {
   const { admin } = examples;
-  const design = (answer: string) => {
-    const items = Object.entries({ no: answer, yes: "Taken" }).map(([key, keyName]) => {
+  const design = (answer: string, more = {}) => {
+    const items = Object.entries({ no: answer, yes: "Taken", ...more }).map(([key, keyName]) => {
       return { xtype: "radio", itemId: `_${key}`, key, keyName, boxLabel: keyName };
     });
     const group = { xtype: "radiogroup", itemId: "_verdict", key: "verdict", shallow: true, items };
@@ -347,11 +347,15 @@ test("once an answer is corrected in its template, older documents are found by 
     { k: "no", v: true },
   ];
   const { formId } = (await admin.post("form/", { templateId, data })).json;
-  await admin.put(`template/${templateId}`, { ...design("Refused"), lastChange });
+  await admin.put(`template/${templateId}`, { ...design("Refused", { other: "Rejekted" }), lastChange });
   const found = async (text: string) =>
     (await admin.get(`form/?template=${templateId}&search=${text}`)).json.forms.length;
   await expect.poll(() => found("refused")).toBe(1);
   expect(await found("rejekted")).toBe(0);
+  const projection = { templateProjections: [{ templateId, keys: { verdict: "verdict" } }] };
+  const { dataViewId } = (await admin.post("dataviews/", { name: "V", isTql: true, projection })).json;
+  const { json } = await admin.post("dataviews/query", { dataViewId });
+  expect(json.projection.data).toMatchObject([{ verdict: "Refused" }]);
 
   const taken = (await admin.get(`form/${formId}/?applyLock=true`)).json;
   const other = [
