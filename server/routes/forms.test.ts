@@ -555,6 +555,8 @@ test("nobody decides on what they haven't seen", async () => {
   const second = await seen();
   expect(await tag(rejected, second)).toBe(200);
   expect(await tag(approved, second), "rejected since").toBe(409);
+  const { text } = await admin.put(`${path}/tag/${approved.tagId}?lastChange=${second.lastChange}&tags=`);
+  expect(text, "many refusals open one box, as they say the same").not.toContain(second.title);
   expect(await tag(approved, await seen())).toBe(200);
 });
 
