@@ -1,10 +1,9 @@
 import { observable, runInAction, when } from "mobx";
-import { wait } from "../../base/dates/clock";
 import { Delay } from "../../base/dates/Delay";
 import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
-import { isMobile } from "./device";
+import { isMobile, KEYBOARD_TIME } from "./device";
 import { type LookupEvents, LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
 import {
@@ -68,6 +67,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The items that the value stood for when it was loaded or saved. */
   #originalItems: readonly ListItem[] = [];
   #isTyping = false;
+  /** On phones, the field has just got the focus, and its list is about to open. */
+  readonly #arrival = new Delay();
 
   override init(): void {
     super.init();
@@ -277,9 +278,16 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       .reduce((longest, text) => (text.length > longest.length ? text : longest), this.text);
   }
 
+  /**
+   * On phones, the list opens with the focus, once nothing moves any more: the tap ends where it began, and a window makes room
+   * for the keyboard.
+   */
   override enter(): void {
+    if (isMobile && this.editable && this.opensWithKeyboard && !this.hasFocus) {
+      const isInWindow = this.element?.closest("[role=dialog]");
+      this.#arrival.start(() => this.hasFocus && this.#openAgain(), isInWindow ? KEYBOARD_TIME : 1);
+    }
     super.enter();
-    if (isMobile && this.opensWithKeyboard) void this.#openOnPhone();
   }
 
   /** A press on the input. On phones, where entering the field opens the list, it opens also when pressed again. */
@@ -324,8 +332,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override expand(): void {
     if (!this.canExpand) return;
-    // A phone's keyboard covers half of the page. Moved later, the list would go away under the finger.
-    if (isMobile && this.editable) this.element?.scrollIntoView({ block: "start" });
+    this.makeRoom();
     this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
     this.list.start();
     super.expand();
@@ -359,6 +366,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       return true;
     } else return super.pickerKey(event);
     return false;
+  }
+
+  protected override get canExpand(): boolean {
+    return !this.#arrival.isPending && super.canExpand;
   }
 
   /** Whether the list opens when a phone shows its keyboard for the field. */
@@ -516,9 +527,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.autoSelect && !this.isTypedBack;
   }
 
-  async #openOnPhone(): Promise<void> {
-    await wait(1); // the tap that gave the focus ends where it began: only then may the page move
-    if (this.editable && this.hasFocus && !this.typedText) this.expand();
+  /** What has been typed meanwhile goes on narrowing the list. */
+  #openAgain(): void {
+    if (this.typedText) this.doQuery(this.queryIn(this.typedText));
+    else this.expand();
   }
 
   #choose(item: ListItem): void {

@@ -1,4 +1,5 @@
 import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import {
   DATE_FORMAT,
   endOfDay,
@@ -15,6 +16,7 @@ import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
+import { isMobile, KEYBOARD_TIME } from "./device";
 import { PickerField } from "./PickerField";
 
 /** A date, a text that reads as one, or a number of days from today. */
@@ -49,6 +51,7 @@ export class DateField extends settings(dateSettings, PickerField) {
   calendar: Calendar | undefined;
   /** Days that were allowed when they were entered, maybe on another day or elsewhere, with the limits that held then. */
   readonly #allowed = new Map<number, string>();
+  readonly #arrival = new Delay();
 
   override init(): void {
     const saved = this.stateId ? viewState.load<{ value?: string }>(this.stateId)?.value : undefined;
@@ -114,8 +117,18 @@ export class DateField extends settings(dateSettings, PickerField) {
     this.fire("select", this.value);
   }
 
+  /** On phones, the calendar opens in what the keyboard leaves of the page: moved later, it would go away under the finger. */
+  override onTriggerClick(): void {
+    if (isMobile && this.isTypable && !this.hasFocus) {
+      this.focus();
+      this.#arrival.start(() => this.hasFocus && this.expand(), KEYBOARD_TIME);
+    } else super.onTriggerClick();
+  }
+
   override expand(): void {
-    if (!this.isExpanded) this.calendar = new Calendar(this.date ?? startOfDay(new Date(clock.now())));
+    if (!this.canExpand) return;
+    this.makeRoom();
+    this.calendar = new Calendar(this.date ?? startOfDay(new Date(clock.now())));
     super.expand();
   }
 

@@ -1,6 +1,7 @@
 import { settings } from "../Component";
 import type { Icon } from "../icons";
 import type { FieldEvents } from "./BaseField";
+import { isMobile } from "./device";
 import type { FieldButton } from "./FieldButton";
 import { TextField } from "./TextField";
 
@@ -85,6 +86,11 @@ export class PickerField extends settings(pickerSettings, TextField) {
   override get buttons(): readonly FieldButton[] {
     if (this.hideTrigger || this.isReadOnly) return super.buttons;
     return [...super.buttons, ...this.triggers];
+  }
+
+  /** A phone's keyboard covers half of the page: what opens needs the other half. */
+  protected makeRoom(): void {
+    if (isMobile && this.editable) this.element?.scrollIntoView({ block: "start" });
   }
 
   protected get canExpand(): boolean {

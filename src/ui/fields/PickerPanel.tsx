@@ -1,7 +1,7 @@
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect } from "react";
 import { FloatingPanel } from "../panels/FloatingPanel";
 import type { Anchor } from "../panels/useAligned";
-import { afterLayout } from "../panels/watchBoxes";
+import { afterLayout, onNewRoom } from "../panels/watchBoxes";
 import { isIOS } from "./device";
 import type { PickerField } from "./PickerField";
 
@@ -61,7 +61,7 @@ function closeOnScroll(field: PickerField): () => void {
     const { left, top, height } = boxNow();
     if (Math.hypot(left - start.left, top - start.top) > height) field.collapse();
   };
-  // A phone that is turned, or shows its keyboard, lays out the whole page anew.
+  // The whole page is laid out anew.
   const resized = () => {
     isLaidOut = false;
     afterLayout(settle);
@@ -70,7 +70,10 @@ function closeOnScroll(field: PickerField): () => void {
   requestAnimationFrame(() => {
     settle();
     window.addEventListener("scroll", scrolled, { capture: true, signal });
-    window.addEventListener("resize", resized, { signal });
   });
-  return () => end.abort();
+  const endRoom = onNewRoom(resized);
+  return () => {
+    endRoom();
+    end.abort();
+  };
 }

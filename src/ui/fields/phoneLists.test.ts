@@ -2,8 +2,9 @@ import { afterEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { create } from "../Component";
 import "./ComboBox";
+import "./DateField";
 
-vi.mock("./device", () => ({ isMobile: true, isIOS: false }));
+vi.mock("./device", () => ({ isMobile: true, isIOS: false, KEYBOARD_TIME: 300 }));
 afterEach(() => setClock());
 
 test.each([
@@ -15,11 +16,14 @@ test.each([
   const field = create("combo", { items: [{ t: "Apple" }, { t: "Beta" }], forceSelection: true });
   const steps: string[] = [];
   field.on("expand", () => steps.push("opened"));
-  field.element = { scrollIntoView: () => steps.push("moved") } as unknown as HTMLElement;
+  field.element = {
+    closest: () => null,
+    scrollIntoView: () => steps.push("moved"),
+  } as unknown as HTMLElement;
   field.focus = () => field.enter();
   if (tap === "press") field.enter();
   field[tap]();
-  expect(steps).toEqual(["moved", "opened"]);
+  expect(steps).toEqual([]); // the tap is to end where it began
   field.enterText("be");
   await clock.advance(1000);
   expect(steps).toEqual(["moved", "opened"]);
@@ -38,4 +42,17 @@ test("the keyboard's way to the next field opens its list, too", async () => {
   expect(field.isExpanded).toBe(false); // a tap that ended on the list would be lost
   await clock.advance(1);
   expect(field.isExpanded).toBe(true);
+});
+
+test("a calendar opens once the keyboard is there", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const field = create("datefield", {});
+  field.focus = () => field.enter();
+  field.onTriggerClick();
+  expect(field.isExpanded).toBe(false);
+  await clock.advance(300);
+  expect(field.isExpanded).toBe(true);
+  field.onTriggerClick();
+  expect(field.isExpanded).toBe(false);
 });

@@ -3,7 +3,7 @@ import { separators } from "../../base/numbers/numberFormat";
 import { create } from "../Component";
 import "./NumberField";
 
-vi.mock("./device", () => ({ isMobile: true, isIOS: false }));
+vi.mock("./device", () => ({ isMobile: true, isIOS: false, KEYBOARD_TIME: 300 }));
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
 test.each([

@@ -1,3 +1,6 @@
+import { reaction } from "mobx";
+import { pageSize } from "../pageSize";
+
 /** Calls back when one of the elements may have moved or changed its size. Returns the function that ends this. */
 export function watchBoxes(elements: Element[], changed: () => void): () => void {
   let callOff = () => {};
@@ -13,14 +16,19 @@ export function watchBoxes(elements: Element[], changed: () => void): () => void
   };
   const sizes = new ResizeObserver(changed);
   for (const element of elements) sizes.observe(element);
-  window.addEventListener("resize", resized);
+  const endRoom = onNewRoom(resized);
   window.addEventListener("scroll", scrolled, { capture: true, passive: true });
   return () => {
     callOff();
     sizes.disconnect();
-    window.removeEventListener("resize", resized);
+    endRoom();
     window.removeEventListener("scroll", scrolled, { capture: true });
   };
+}
+
+/** Calls back when the page has more or less room: a phone is turned, or shows its keyboard. Returns the function that ends this. */
+export function onNewRoom(changed: () => void): () => void {
+  return reaction(() => `${pageSize.width} ${pageSize.height}`, changed);
 }
 
 /**
