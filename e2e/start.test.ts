@@ -157,7 +157,7 @@ test("who sets a password where a colleague is signed in doesn't go on in the co
   await submit.click();
   await page.waitForURL(`${vexo.address}/`);
   for (const each of [page, colleague]) await each.getByLabel("Password").waitFor();
-  expect(await page.getByLabel("Email").inputValue()).toBe("");
+  expect(await page.getByLabel("Email").inputValue()).toBe("inspector@vexo.example");
 });
 
 test.each([
