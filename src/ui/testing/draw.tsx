@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { onTestFinished } from "vitest";
 import { AppThemeProvider } from "../AppThemeProvider";
@@ -10,15 +11,18 @@ let root: Root | undefined;
 
 /**
  * Draws content as the application does, with the theme, windows, tips and notices, until the test has finished.
- * Called again, it draws the new content in place of the old.
+ * Called again, it draws the new content in place of the old. It is there at once: a test's first key finds its field.
  */
 export function draw(content?: ReactNode): void {
   root ??= rootForTest();
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      {content}
-      <Windows />
-    </AppThemeProvider>,
+  const target = root;
+  flushSync(() =>
+    target.render(
+      <AppThemeProvider theme={appTheme}>
+        {content}
+        <Windows />
+      </AppThemeProvider>,
+    ),
   );
 }
 
