@@ -87,15 +87,17 @@ export class Changes {
       calculations.settle();
       if (this.form.pages) this.form.styles.updateAll();
     }
-    while (this.#keys.length > 0) {
-      const keys = this.#keys;
-      this.#keys = [];
-      this.form.lists.followNames(keys);
-      this.form.styles.update(keys);
-      this.form.captions.update(keys);
-      calculations.settle();
-    }
-    this.form.captions.markPages();
+    do {
+      while (this.#keys.length > 0) {
+        const keys = this.#keys;
+        this.#keys = [];
+        this.form.lists.followNames(keys);
+        this.form.styles.update(keys);
+        this.form.captions.update(keys);
+        calculations.settle();
+      }
+      this.form.captions.markPages(); // a table that is checked takes what is typed in it
+    } while (this.#keys.length > 0);
   }
 }
 

@@ -152,3 +152,27 @@ test("whoever only looks at a day in a cell that nobody could enter today leaves
   form.flush();
   expect(document.refusedTexts).toEqual({});
 });
+
+test("formulas follow what mends a refused text in a table on a repeated page", () => {
+  const table = {
+    xtype: "table",
+    key: "tbl",
+    columns: ["qty", "twice"].map((key) => ({ xtype: "numbercol", key })),
+  };
+  const form = openTestForm(
+    [{ xtype: "dynamicpages", key: "rooms", items: [{ xtype: "page", items: [table] }] }],
+    {
+      template: { calculations: [{ formula: "{rooms.tbl.qty} * 2", display: "{rooms.tbl.twice}" }] },
+    },
+  );
+  const { grid, source } = form.find<Table>("rooms.0.tbl");
+  for (const text of ["10,2", "11.4"]) {
+    grid.editing.start(source.records[0], grid.columns.find("qty")!);
+    const { field } = grid.editing.edit!;
+    field.enter();
+    field.enterText(text);
+    grid.editing.complete();
+    form.form.flush();
+  }
+  expect(form.document.getValue("rooms.0.tbl.0.twice")).toBe(22.8);
+});
