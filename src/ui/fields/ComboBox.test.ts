@@ -38,6 +38,8 @@ test("typing offers what contains the text, whatever its case and accents, and E
 test.each([
   [{ forceSelection: true }, "xyz", "b", "Banana"],
   [{ forceSelection: true }, "Cherry", "c", "Cherry"],
+  [{ forceSelection: true }, "che", "c", "Cherry"],
+  [{ forceSelection: true }, "an", "b", "Banana"],
   [{ forceSelection: true }, " chérry", "c", "Cherry"],
   [{ forceSelection: true, items: [...items, { t: "CHERRY", v: "C" }] }, "cherry", "b", "Banana"],
   [{ forceSelection: true, items: [...items, { t: "Cherry", v: "C" }] }, "cherry", "c", "Cherry"],

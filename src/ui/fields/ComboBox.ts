@@ -333,7 +333,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   override expand(): void {
     if (!this.canExpand) return;
     this.makeRoom();
-    this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
+    this.list = this.#newList();
     this.list.start();
     super.expand();
   }
@@ -394,6 +394,16 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (wasTyping && this.typedText && this.forceSelection && !this.typedError)
       this.setValue(this.rawToValue(this.typedText));
     super.finishTyping();
+  }
+
+  /** Whoever has typed enough of an item need not type it to its end. */
+  protected itemMeantBy(text: string): ListItem | undefined {
+    const similar = this.findSimilar(text);
+    if (similar || !this.forceSelection) return similar;
+    const list = this.#newList();
+    list.search(text, false);
+    const [item, ...others] = list.allRows.map((row) => row.item).filter(this.#isWanted);
+    return others.length ? undefined : item;
   }
 
   /** The part of a typed text that is looked for. */
@@ -553,9 +563,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #choiceFor(text: string): Choice | undefined {
     const former = this.#typedOver?.get(text);
     if (former) return former;
-    const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text));
+    const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.itemMeantBy(text));
     if (item) return { value: this.itemValue(item), item };
     return this.forceSelection ? undefined : { value: text };
+  }
+
+  #newList(): OpenList {
+    return this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
   }
 
   /** The text stays in the field, and becomes a value only if the list turns out to have it. */

@@ -67,8 +67,9 @@ test("where only the list counts, commas part its items; a form's field keeps wh
   };
   expect(leftWith("findings, Order", true)).toEqual([["Findings", "Order"], "", []]);
   expect(leftWith("Notes, Photos", true)).toEqual([["Notes, Photos"], "", []]);
-  expect(leftWith("Find, Order", true)).toEqual([["Order"], "Find", ["Not in the list"]]);
-  expect(leftWith("Find, Order", false)).toEqual([["Order"], "", []]);
+  expect(leftWith("Find, Order", true)).toEqual([["Findings", "Order"], "", []]);
+  expect(leftWith("Finds, Order", true)).toEqual([["Order"], "Finds", ["Not in the list"]]);
+  expect(leftWith("Finds, Order", false)).toEqual([["Order"], "", []]);
 });
 
 test.each(["combo", "vexo-treecombo", "vexo-tagfield"] as const)(

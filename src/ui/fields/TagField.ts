@@ -128,7 +128,7 @@ export class TagField extends settings(tagSettings, ComboBox) {
   #valueFor(text: string): unknown {
     const own = this.chosen.find((value) => this.textOf(value) === text);
     if (own !== undefined) return own;
-    const item = this.findRecordByDisplay(text) ?? this.findSimilar(text);
+    const item = this.findRecordByDisplay(text) ?? this.itemMeantBy(text);
     if (item) return this.itemValue(item);
     return this.forceSelection ? undefined : text;
   }
