@@ -44,7 +44,7 @@ export function seedOrderBooks(
 }
 
 function relationsOf(bookId: string, inspectionId: string): MergeTemplate[] {
-  const keys = { order: "order", supplier: "supplier", pieces: "lot", ready: "date" };
+  const keys = { order: "order", supplier: "supplier", pieces: "lot" };
   return [
     relationTo(
       bookId,

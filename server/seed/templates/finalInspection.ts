@@ -107,7 +107,7 @@ export function finalInspection({
             readOnly: true,
           }),
           field("combo", "colleagues", "Colleague", { forceSelection: true }),
-          field("textfield", "place", "Place", { vtype: "location" }),
+          field("textfield", "place", "Place", { vtype: "location", emptyText: "Latitude, Longitude" }),
           { xtype: "location", destination: "place", width: 40, height: 32 },
         ]),
         panel("Sampling (ISO 2859-1)", [

@@ -32,7 +32,14 @@ export function orderBook(lists: Lists): TemplateDraft {
           ...box,
           columns: [
             { xtype: "gridcol", key: "order", keyName: "Order", text: "Order No.", flex: 1, indexed: true },
-            { xtype: "listcol", key: "supplier", text: "Supplier", flex: 2, indexed: true },
+            {
+              xtype: "listcol",
+              key: "supplier",
+              text: "Supplier",
+              flex: 2,
+              indexed: true,
+              editor: { forceSelection: true },
+            },
             { xtype: "numbercol", key: "pieces", text: "Pieces", format: "0", width: 100, indexed: true },
             {
               xtype: "datecol",

@@ -100,6 +100,7 @@ test("a time of day is the same on a day when the clock skips it", () => {
   process.env.TZ = "Europe/Zurich";
   setClock(new ManualClock(Date.UTC(2026, 2, 29, 12)));
   expect(readTime("2:30")).toBe("02:30");
+  expect(readTime("830")).toBe("08:30");
 });
 
 test("weeks belong to the year of their Thursday", () => {
