@@ -16,7 +16,7 @@ export const monthFirstFormats: readonly string[] =
 const dayFirstFormats = monthFirstFormats.map((format) => format.replace(/^([mn])(\W?)([dj])/, "$3$2$1"));
 
 const months = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
-const ISO_TEXT = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
+const ISO_TEXT = /^((\d{4})-(\d\d)-(\d\d))(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 const DAY = 86_400_000;
 
 interface Parts {
@@ -128,11 +128,11 @@ export function isoWeek(date: Date): number {
 
 /** A date without time is the start of that day here, whatever the time zone. */
 function readIsoDate(text: string): Date | undefined {
-  const [, date, time, zone] = ISO_TEXT.exec(text.trim()) ?? [];
-  if (!date) return undefined;
-  const midnight = parseWith(date, "Y-m-d");
+  const [, day, year, month, date, time, zone] = ISO_TEXT.exec(text.trim()) ?? [];
+  if (!day) return undefined;
+  const midnight = toDate({ year: Number(year), month: Number(month), date: Number(date) });
   if (!midnight || !time) return midnight;
-  const moment = new Date(`${date}T${time}${zone ?? ""}`);
+  const moment = new Date(`${day}T${time}${zone ?? ""}`);
   if (Number.isNaN(moment.getTime())) return undefined;
   return zone ? clockTime(moment) : moment;
 }

@@ -5,6 +5,7 @@ import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
+import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { formulasChangedSince, precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
@@ -63,6 +64,8 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly tags = new Tags(this);
   readonly lists = new ComboLists(this);
   readonly captions = new Captions(this);
+  /** What the user may not change or see. Read here once: each component of the pages asks for it. */
+  readonly restriction: AccessRestriction | null | undefined;
   repeaters: Repeaters;
   rules: readonly RuledField[];
   calculations: Calculations;
@@ -79,6 +82,7 @@ export class OpenForm implements Initializer, DerivingForm {
     readonly document: Form,
     readonly template: Template,
   ) {
+    this.restriction = document.accessRestriction ?? template.accessRestriction;
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
     this.calculations = this.#calculate();

@@ -178,9 +178,8 @@ export class DateField extends settings(dateSettings, PickerField) {
 
   /** The limits that a form opens with held before, too. */
   protected override write(name: string, value: unknown): void {
-    const { date } = this;
-    const isLimit = name === "minValue" || name === "maxValue";
-    const wasAllowed = isLimit && date && this.#wasAllowed(date);
+    const date = name === "minValue" || name === "maxValue" ? this.date : undefined;
+    const wasAllowed = date && this.#wasAllowed(date);
     super.write(name, value);
     if (wasAllowed && this.inherited("isOpening")) this.#allow(date);
   }

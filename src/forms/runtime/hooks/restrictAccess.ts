@@ -7,7 +7,7 @@ import type { OpenForm } from "../OpenForm";
 
 /** Locks or hides what the document's users may not change or see. Nothing can undo it later. */
 export function restrictAccess(form: OpenForm, component: Component): void {
-  const restriction = form.document.accessRestriction ?? form.template.accessRestriction;
+  const { restriction } = form;
   const name = restriction && nameOf(component);
   if (!name) return;
 

@@ -1,4 +1,3 @@
-import type { DataEntry } from "../../../base/entries/DataEntry";
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
@@ -207,10 +206,11 @@ export class ComboLists {
   }
 
   /** Whether the document has the name of what was chosen beside its value, or beside one of several. */
-  #areNamesStored({ dataKey = "" }: ComboBox): boolean {
-    const key = this.form.repeaters.toSource(dataKey);
-    const isName = ({ k }: DataEntry) => k.endsWith(NAME);
-    return [key + NAME, key].some((each) => this.form.document.getRecords(each).some(isName));
+  #areNamesStored({ dataKey = "", multiSelect }: ComboBox): boolean {
+    const { document, repeaters } = this.form;
+    const key = repeaters.toSource(dataKey);
+    if (!multiSelect) return document.getRecords(key + NAME).length > 0;
+    return document.getRecords(key).some(({ k }) => k.endsWith(NAME));
   }
 
   #offerDataView(combo: ComboBox, { listId }: ListBinding, isLocked: boolean): void {
