@@ -14,9 +14,9 @@ export class Engine {
   /** Builds the schema. A key that occurs twice leaves it empty and raises an error. */
   init(keyMap: readonly DataField[]): void {
     this.schemaMap = null;
-    const fault = schemaFault(keyMap);
-    if (fault) throw new Error(fault);
-    this.schemaMap = new Map(keyMap.map((field) => [field.key, field]));
+    const fields = new Map(keyMap.map((field) => [field.key, field]));
+    if (fields.size < keyMap.length) throw new Error(schemaFault(keyMap));
+    this.schemaMap = fields;
   }
 
   isValid(): boolean {
