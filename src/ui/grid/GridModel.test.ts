@@ -200,10 +200,10 @@ const pasted: [title: string, text: string, expected: unknown[]][] = [
     ],
   ],
   [
-    "no number, and the cell keeps its own",
+    "no number, and the cell is empty",
     "x\t12 kg",
     [
-      ["x", 0],
+      ["x", null],
       ["b", 1],
       ["c", 2],
     ],
@@ -250,8 +250,8 @@ test("a paste reads each column's kind, writes a row once and passes over what i
   expect([made.value(first), made.value(second)]).toEqual([new Date(2026, 2, 5), new Date(2026, 2, 5)]);
   expect([done.value(first), done.value(second)]).toEqual([false, true]);
   grid.clipboard.putCellData("x\t1\t2026-03-05\tja\ny\t2\t05 Mar 2026\toffen");
-  expect([done.value(first), done.value(second)]).toEqual([true, true]);
-  grid.clipboard.putCellData("x\t1\t2026-03-05\toffen\ny\t2\t05 Mar 2026\tnein");
+  expect([done.value(first), done.value(second)]).toEqual([true, false]);
+  grid.clipboard.putCellData("x\t1\t2026-03-05\tja\ny\t2\t05 Mar 2026\tnein");
   expect([done.value(first), done.value(second)]).toEqual([true, false]);
 
   grid.events.on("beforeputcelldata", () => false);

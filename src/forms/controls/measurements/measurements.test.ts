@@ -608,7 +608,7 @@ test.each([
   expect(grid.editing.edit?.field.text).toBe(isResult ? undefined : text);
 });
 
-test("copied results come back as they were; a pasted text that is none is named, and changes nothing", () => {
+test("copied results come back as they were; a pasted text that is none is named, and leaves its cell empty", () => {
   const { grid, records, result, stored } = openResults([
     tested("Lead", "X", [1.234, -1]),
     tested("Zinc", "X", [7, 7]),
@@ -623,7 +623,7 @@ test("copied results come back as they were; a pasted text that is none is named
   selection.selectCell(records[1], result);
   grid.clipboard.putCellData(copy);
   grid.clipboard.putCellData("<0,5");
-  expect([copy, stored()["1.samples.0._"], stored()["1.samples.1._"]]).toEqual(["1,234\tND", 1.234, -1]);
+  expect([copy, stored()["1.samples.0._"], stored()["1.samples.1._"]]).toEqual(["1,234\tND", undefined, -1]);
   expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("&lt;0,5"));
 });
 

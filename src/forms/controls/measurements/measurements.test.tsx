@@ -76,7 +76,7 @@ test("a block of a spreadsheet pasted into an empty name fills the cells from th
   const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
   document.activeElement?.dispatchEvent(paste);
   await expect
-    .element(page.getByText('These don\'t fit their columns, and were not pasted: ">"'))
+    .element(page.getByText('These don\'t fit, and left their cells empty: ">"'))
     .toBeVisible();
   await expect.element(page.getByText("There was no room for 1 row of what was pasted.")).toBeVisible();
 

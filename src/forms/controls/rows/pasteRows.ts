@@ -34,7 +34,7 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
   put(cells);
 }
 
-/** What the user can't change, a paste doesn't change either. What doesn't fit is told. */
+/** What the user can't change, a paste doesn't change either. What doesn't fit is told, and its field empty. */
 function put(cells: readonly { field: Component; text: string }[]): void {
   const isNumeric = (field: Component) => field instanceof NumberField || field instanceof Slider;
   const isDate = (field: Component) => field instanceof DateField;
@@ -48,7 +48,9 @@ function put(cells: readonly { field: Component; text: string }[]): void {
   };
   const misfits = cells.filter(({ field, text }) => {
     if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return false;
-    return !field.paste(spell(field, text));
+    if (field.paste(spell(field, text))) return false;
+    field.setValue(null);
+    return true;
   });
   tellOfMisfits(misfits.map(({ text }) => text));
 }

@@ -141,7 +141,7 @@ test("pasted lines fill the rows from the focused field on, and make new ones", 
   expect(values).toEqual(["||", "x||one\ttwo", "y y||z", "w||"]);
 });
 
-test("a field keeps its value where a pasted text is none of its own, and the user is told", () => {
+test("a field is empty where a pasted text is none of its own, and the user is told", () => {
   const notice = vi.spyOn(UI, "ghostMsg").mockReturnValue();
   const fields = [
     { xtype: "numberfield", key: "a", value: 5 },
@@ -154,10 +154,10 @@ test("a field keeps its value where a pasted text is none of its own, and the us
   pasteRows(panel, panel.children[0].children[0], "abc\tsoon\t1/0\tGreen\tsome\n1.5\t\t3/8\tblue\tno");
   const texts = panel.children.map(({ children }) => children.map((field) => (field as BaseField).text));
   expect(texts).toEqual([
-    ["5", "01 Mar 2026", "1/2", "Red", "true"],
+    ["", "", "", "", "false"],
     ["1.5", "", "3/8", "Blue", "false"],
   ]);
-  expect(notice.mock.calls).toEqual([[expect.stringMatching(/not pasted: .*abc.*soon.*Green.*some/)]]);
+  expect(notice.mock.calls).toEqual([[expect.stringMatching(/cells empty: .*abc.*soon.*Green.*some/)]]);
 });
 
 test("rows that are a single field take a pasted line each", () => {

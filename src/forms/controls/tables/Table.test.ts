@@ -432,7 +432,7 @@ test("what was found by a search can be pasted into other rows, also on another 
   grid.clipboard.putCellData("Lotus");
   expect(stored()).toEqual({ "tbl.0.by": "s1", "tbl.0.by-display": "Lotus", ...data });
   grid.clipboard.putCellData("Lily");
-  expect(stored()["tbl.0.by"]).toBe("s1");
+  expect(stored()).toEqual(data);
 });
 
 test("a cell can hold several values, each with a place of its own in the document", () => {
@@ -483,8 +483,6 @@ test("where only the list counts, a cell of several values takes its items, also
   const pasted = { "tbl.1.tags.0._": "1", "tbl.1.tags.0._-display": "Bo, junior", "tbl.1.tags.1._": "0" };
   expect([stored(), texts("tags")[1]]).toEqual([expect.objectContaining(pasted), "Bo, junior, Anna"]);
   grid.clipboard.putCellData("Anna, Nobody");
-  expect(texts("tags")[1]).toBe("Bo, junior, Anna");
-  grid.clipboard.getCellData("raw", true);
   expect(Object.keys(stored()).filter((key) => key.startsWith("tbl.1"))).toEqual([]);
 });
 

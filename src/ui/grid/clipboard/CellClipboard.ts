@@ -101,7 +101,7 @@ export class CellClipboard<R extends Entity> {
     tellOfMisfits(texts, restBeyond(records.length, columns.length, rows));
   }
 
-  /** A cell keeps its value where the text is none of its column's. Returns those cells. */
+  /** A text that its column can't hold leaves the cell empty: what was there isn't part of the pasted row. Returns those cells. */
   #putRow(record: R, pasted: readonly PastedCell<R>[]): PastedCell<R>[] {
     const { editing } = this.grid;
     this.awaited.delete(record);
@@ -110,11 +110,17 @@ export class CellClipboard<R extends Entity> {
       .map(({ column, text }) => ({ column, text, value: column.read(text, record) }));
     const readable = cells.filter(({ value }) => value !== undefined);
     editing.changeRow(record, new Map(readable.map(({ column, value }) => [column, value])), "paste");
-    return cells.filter(({ column, value }) =>
+    const misfits = cells.filter(({ column, value }) =>
       value === undefined
         ? editing.mayEdit(record, column, "paste")
         : column.settings.validate?.(value, record),
     );
+    editing.changeRow(
+      record,
+      new Map(misfits.map(({ column }) => [column, column.emptyValue(record)])),
+      "paste",
+    );
+    return misfits;
   }
 
   get #copiedArea(): Area<R> | undefined {
