@@ -109,7 +109,17 @@ export function readPastedRows(
     return row.items?.length ? { ...row, isParent: true, items: row.items.map(complete) } : row;
   };
   const paths = lines.map((cells) => arrayToChunks(cells, dataIndexes.length));
-  return buildListTreeStructure(paths, dataIndexes).map(complete);
+  return buildListTreeStructure(withGroups(paths), dataIndexes).map(complete);
+}
+
+/** Spreadsheets name a group in its first line only, above all where its cells are merged. */
+function withGroups(paths: readonly string[][][]): string[][][] {
+  let above: string[][] = [];
+  return paths.map((path) => {
+    const first = path.findIndex(([text]) => text);
+    above = first > 0 ? [...above.slice(0, first), ...path.slice(first)] : path;
+    return above;
+  });
 }
 
 /** The values that a row holds for these names, without the empty ones. */
