@@ -303,6 +303,18 @@ test("the tree shows suppliers' suppliers, never their other customers or a cust
   expect(await billed(), "what has happened stays").toMatch(/,Lotus Garment Works,First upload/);
 });
 
+test("a customer whom a supplier has invited, and its suppliers, are shown to neither the supplier's others nor the supplier", async () => {
+  const { admin, partner } = examples;
+  const invite = async (client: TestClient, shortName: string, category: string) =>
+    (await client.post("partner/", { name: shortName, shortName, category })).json.clientId;
+  const alpin = await goTo(await invite(partner, "Alpin", "sourcing"));
+  await invite(alpin, "Tirol Zip", "supplier");
+  const agent = await goTo(await invite(admin, "Agent", "sourcing"));
+  await invite(agent, "Mill", "supplier");
+  expect(await treeOf(admin)).toEqual({ Fjellheim: ["Lotus", { Agent: ["Mill"] }] });
+  expect(await treeOf(partner)).toEqual({ Lotus: ["Fjellheim", "Fjellheim Asia", "Alpin"] });
+});
+
 test("customer service registers and bills accounts, is warned of namesakes, and adds no user to one that exists", async () => {
   const originTenantId = (await service.get("account/")).json.clientId;
   const namesake = { ...factory, name: "lotus garment-works", originTenantId };
