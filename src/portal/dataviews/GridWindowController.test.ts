@@ -200,6 +200,15 @@ test.each([false, true])(
   },
 );
 
+test("a row shows what its reader has decided on the document", async () => {
+  const { grid, query } = await open({ columns });
+  const form = new Form();
+  app.fire("openform", form);
+  query.mockResolvedValue({ id: "v", projection: { data: [{ shop: "Approved" }] } });
+  form.set({ tags: ["approved"] });
+  await vi.waitFor(() => expect(grid.rows.records.map(({ row }) => row.shop)).toEqual(["Approved"]));
+});
+
 test("the server is told what the user has sorted and filtered by", async () => {
   const { window, grid, query } = await open({ columns, idProperty: "shop", groupField: "shop" }, true);
   const [shop, day, ok] = grid.columns.shown;

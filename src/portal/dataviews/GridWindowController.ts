@@ -1,4 +1,4 @@
-import { action, observable, when } from "mobx";
+import { action, observable, reaction, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { app } from "../../core/app";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
@@ -37,6 +37,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     // A row's document replaces the screen that has opened the window, which must outlive it.
     super(inputs, outermost(opener));
     const { dataView, formIds } = inputs;
+    app.on("openform", (form) => this.#followTags(form), this.ended);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
 
     const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;
@@ -101,6 +102,12 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     if (actions.some(({ type }) => type === "open")) return;
     this.#isFormOpen = false;
     this.isAway = false;
+  }
+
+  /** Whoever reads a document can decide on it. */
+  #followTags(form: Form): void {
+    const tagsOf = () => form.tags;
+    reaction(tagsOf, () => void this.refresh?.(), { signal: this.ended });
   }
 
   /** Once the document has left the device, the rows hold what was changed in it. */

@@ -75,9 +75,7 @@ test("a block of a spreadsheet pasted into an empty name fills the cells from th
   clipboardData.setData("text/plain", "7439-92-1\tLead\tmg/kg\t0.1\t>\t90\n50-00-0\tFormaldehyde");
   const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
   document.activeElement?.dispatchEvent(paste);
-  await expect
-    .element(page.getByText('These don\'t fit, and left their cells empty: ">"'))
-    .toBeVisible();
+  await expect.element(page.getByText('These don\'t fit, and left their cells empty: ">"')).toBeVisible();
   await expect.element(page.getByText("There was no room for 1 row of what was pasted.")).toBeVisible();
 
   await page.getByRole("gridcell", { name: "Lead" }).click();
