@@ -131,6 +131,7 @@ export const icons = {
   pencil: 0xf303,
   play: 0xf04b,
   plus: 0xf067,
+  "plus-minus": 0xe43c,
   "power-off": 0xf011,
   print: 0xf02f,
   receipt: 0xf543,

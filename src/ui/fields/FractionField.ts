@@ -8,7 +8,6 @@ const fractionSettings = {
   showDecimal: false,
   decimalPrecision: 12,
   /** Also on phones, whose number keyboards have no fractions. */
-  inputType: "text" as const,
   inputMode: undefined as "decimal" | undefined,
 };
 

@@ -113,14 +113,3 @@ test("a number that is bound to a model can be typed slowly", async () => {
   end();
   setClock();
 });
-
-test("what a phone's number input can't read is an error until there is a number", () => {
-  const field = createStored("numberfield", { inputType: "number", value: 3 });
-  field.enter();
-  field.isUnreadable = true;
-  field.enterText(""); // all that the input hands over
-  field.leave();
-  expect([field.value, field.text, field.activeErrors]).toEqual([3, "", ["This is no number."]]);
-  field.setValue(5);
-  expect(field.isValid()).toBe(true);
-});

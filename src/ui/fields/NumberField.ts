@@ -7,7 +7,7 @@ import {
   plainNumber,
   separators,
 } from "../../base/numbers/numberFormat";
-import { limitError, plainMarks, readLimit } from "../../base/numbers/numberLimits";
+import { limitError, readLimit } from "../../base/numbers/numberLimits";
 import { numberInField } from "../../base/numbers/shownNumbers";
 import { isBlank } from "../../base/values/isEmpty";
 import { valueOfType } from "../../base/values/valueOfType";
@@ -29,11 +29,8 @@ const numberSettings = {
   /** False shows buttons that count up and down. */
   hideTrigger: true,
   step: 1,
-  /** Only iOS needs a number input for a keyboard with a minus sign. Android's would drop the comma of "0,125". */
-  inputType: (isIOS ? "number" : "text") as "number" | "text",
-  inputMode: (isMobile && !isIOS ? "decimal" : undefined) as "decimal" | undefined,
-  /** The phone's number input holds something that it can't read, and hands over no text for it. */
-  isUnreadable: false,
+  /** A phone's keyboard for numbers. An input of the type "number" would keep to itself what it can't read. */
+  inputMode: (isMobile ? "decimal" : undefined) as "decimal" | undefined,
 };
 
 /** A number. The value changes only by what the user types, never by how it is shown. */
@@ -54,7 +51,17 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   override get buttons(): readonly FieldButton[] {
-    return this.hideTrigger || this.isReadOnly ? super.buttons : [...super.buttons, ...spinButtons];
+    if (this.isReadOnly) return super.buttons;
+    return [
+      ...super.buttons,
+      ...(this.#lacksMinusKey ? [signButton] : []),
+      ...(this.hideTrigger ? [] : spinButtons),
+    ];
+  }
+
+  /** Puts a minus sign before what is typed, or takes it away. */
+  changeSign(): void {
+    this.enterText(this.text.startsWith("-") ? this.text.slice(1) : `-${this.text}`);
   }
 
   override refusalOf(value: unknown): string | undefined {
@@ -93,19 +100,9 @@ export class NumberField extends settings(numberSettings, TextField) {
     return text.trim() === "" || this.#read(text) !== undefined ? undefined : NOT_A_NUMBER;
   }
 
-  protected override valueChanged(): void {
-    if (this.value !== null) this.isUnreadable = false;
-  }
-
-  /** The input begins anew, with the value, when it is drawn again. */
-  protected override undrawn(): void {
-    super.undrawn();
-    if (this.isUnreadable) this.forgetText();
-    this.isUnreadable = false;
-  }
-
-  protected override get typedError(): string | undefined {
-    return this.isUnreadable ? NOT_A_NUMBER : super.typedError;
+  /** The iPhone's keyboard for numbers has digits and the decimal separator only. */
+  get #lacksMinusKey(): boolean {
+    return isIOS && this.inputMode === "decimal" && this.hasFocus && !((readLimit(this.minValue) ?? -1) >= 0);
   }
 
   get #isEdited(): boolean {
@@ -113,11 +110,10 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   get #isFormatted(): boolean {
-    return !isMobile && this.inputType === "text" && !this.#isEdited;
+    return !isMobile && !this.#isEdited;
   }
 
   get #typedMarks(): NumberMarks {
-    if (this.inputType === "number") return plainMarks;
     return { ...separators, decimal: this.decimalSeparator ?? separators.decimal };
   }
 
@@ -143,6 +139,12 @@ export class NumberField extends settings(numberSettings, TextField) {
 }
 
 const NOT_A_NUMBER = "This is no number.";
+const signButton: FieldButton = {
+  id: "sign",
+  glyph: "plus-minus",
+  label: "Plus or minus",
+  press: (field) => (field as NumberField).changeSign(),
+};
 const spinButtons: FieldButton[] = [
   { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
   { id: "up", glyph: "plus", label: "More", press: (field) => (field as NumberField).stepBy(1) },

@@ -13,7 +13,7 @@ const textSettings = {
   grow: false,
   growMin: 30,
   growMax: 800,
-  inputType: "text" as "text" | "password" | "email" | "tel" | "url" | "search" | "number",
+  inputType: "text" as "text" | "password" | "email" | "tel" | "url" | "search",
   /** The keyboard that a phone shows; by the kind of text when not given. */
   inputMode: optional<"text" | "decimal" | "numeric" | "email" | "tel" | "url" | "search" | "none">(),
   /** False switches a phone's automatic capitals off. */

@@ -1,4 +1,4 @@
-import type { ClipboardEvent, FormEvent } from "react";
+import type { ClipboardEvent } from "react";
 import { drawComponents } from "../components/ComponentView";
 import { DateField } from "./DateField";
 import { DatePicker } from "./dates/DatePicker";
@@ -13,15 +13,7 @@ drawComponents(DateField, (field) =>
 );
 
 drawComponents(NumberField, (field) =>
-  fieldFrame(
-    field,
-    textInput(field, {
-      onCopy: (event) => copyPlain(field, event),
-      onInput: ({ currentTarget }: FormEvent<HTMLInputElement | HTMLTextAreaElement>) => {
-        field.isUnreadable = currentTarget.validity.badInput;
-      },
-    }),
-  ),
+  fieldFrame(field, textInput(field, { onCopy: (event) => copyPlain(field, event) })),
 );
 
 /** A number that can't be edited is copied as it would be typed, not as it is shown. */

@@ -3,7 +3,7 @@ import { separators } from "../../base/numbers/numberFormat";
 import { create } from "../Component";
 import "./NumberField";
 
-vi.mock("./device", () => ({ isMobile: true, isIOS: false, KEYBOARD_TIME: 300 }));
+vi.mock("./device", () => ({ isMobile: true, isIOS: true, KEYBOARD_TIME: 300 }));
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
 test.each([
@@ -14,7 +14,7 @@ test.each([
   [".", "-2,5", -2.5],
   [".", "1,234", 1234],
   [".", "1,2,3", null],
-])("on Android, a user whose decimal separator is '%s' types %s", (decimal, text, value) => {
+])("on a phone, a user whose decimal separator is '%s' types %s", (decimal, text, value) => {
   Object.assign(separators, { decimal, thousands: decimal === "," ? "." : "," });
   const field = create("numberfield", { decimalPrecision: 3 });
   field.enterText(text);
@@ -32,4 +32,16 @@ test.each([
   field.enterText(text);
   field.flush();
   expect(field.value).toBe(value);
+});
+
+test("the iPhone's keyboard for numbers has no minus sign: the field has it, until it is left", () => {
+  const field = create("numberfield", { value: 12 });
+  const press = () => field.buttons.find(({ id }) => id === "sign")?.press(field);
+  field.enter();
+  press();
+  field.flush();
+  expect(field.value).toBe(-12);
+  press();
+  field.leave();
+  expect([field.value, field.buttons]).toEqual([12, []]);
 });
