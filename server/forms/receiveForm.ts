@@ -22,6 +22,7 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { withLateNews } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, type Edit, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
+import { titleBy } from "./nameForms.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { arrivedAttachments, attachmentsAfter, mustFit, waitingFor } from "./sentAttachments.ts";
@@ -401,7 +402,8 @@ function givenTo({ store, caller }: FormAccess, { relationshipId = "" }: SentFor
 }
 
 /**
- * Works out anew what a device has worked out by an older template, or without all attachments.
+ * Works out anew what a device has worked out by an older template, or without all attachments. That template may have had no
+ * title.
  * @param attached the keys of those that the device may not know, or knows in other rows
  */
 function withPresentResults(
@@ -414,7 +416,7 @@ function withPresentResults(
   if (!template || content.data.length > MOST_RENEWED) return content;
   const renewed = templateChange ? formulasChangedSince(template, templateChange) : [];
   const targets = [...renewed, ...resultsOf([...renewed, ...attached], template)];
-  if (!targets.length) return content;
+  if (!targets.length) return content.title ? content : { ...content, title: titleBy(template, content) };
   // Without the ids of new attachments: each attempt gives them others, and the thread would be asked for ever.
   const document = contentOf({ ...content, attachments });
   const [worked] = workOut(access, template, { documents: [document], targets });

@@ -89,6 +89,34 @@ test("all that the designer writes is kept as it was sent, and what it clears is
   await designer.delete(`template/${templateId}`);
 });
 
+test("documents that were made before their template had a title get one, also those that come later", async () => {
+  const { admin } = examples;
+  const keyMap = [{ key: "order" }];
+  const design = { name: "Receipt", pages: [{ items: [{ xtype: "textfield", key: "order" }] }], keyMap };
+  const template = (await admin.post("template/", design)).json;
+  const { templateId } = template;
+  const create = async (order: string, title = "") =>
+    (await admin.post("form/", { templateId, title, data: [{ k: "order", v: order }] })).json.formId;
+  const early = [await create("A1"), await create("A2", "Signed"), await create("A3", "Receipt")];
+  const taken = (await admin.get(`form/${early[0]}?applyLock=true`)).json;
+  await admin.put(`template/${templateId}`, { ...template, titleTpl: "Order {order}" });
+  const titles = async (formIds: string[]) =>
+    Promise.all(formIds.map(async (formId) => (await admin.get(`form/${formId}`)).json.title));
+  expect(await titles([...early, await create("A4")])).toEqual([
+    "Order A1",
+    "Signed",
+    "Order A3",
+    "Order A4",
+  ]);
+  const { json: corrected } = await admin.put(`form/${early[0]}`, {
+    ...taken,
+    data: [{ k: "order", v: "B1" }],
+  });
+  expect(corrected.title).toBe("Order B1");
+  const history = (await admin.get(`form/${early[0]}/history`)).json;
+  expect(history, "made, corrected, and as it is: to be named is no change").toHaveLength(3);
+});
+
 test("an access restriction reaches only those whom it is for, and outlives the work of others", async () => {
   const { admin, inspector, partner } = examples;
   const all: Status[] = (await admin.get("template/status/")).json;

@@ -7,6 +7,8 @@ import { awaitedPartners } from "../admin/awaitedPartners.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { count, list, MEGABYTE, manyIds, object, takes, text } from "../base/schemas.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
+import { FormWriter } from "../forms/FormWriter.ts";
+import { nameForms } from "../forms/nameForms.ts";
 import { mustSeeFiles } from "../forms/VisibleFiles.ts";
 import { templateState, viewTemplate } from "../forms/viewTemplate.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -244,6 +246,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
     if (fault) throw new Refusal(400, fault);
     const made = known ? stayRestricted(changed, known) : changed;
     const template = store.templates.put(old ? followFields(store, changed, old) : made);
+    if (old && template.titleTpl !== old.titleTpl)
+      nameForms(new FormWriter(new FormAccess(store, caller)), template, old);
     return viewTemplate(store, caller, template);
   }
 }
