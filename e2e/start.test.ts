@@ -194,6 +194,17 @@ test("a browser that is too old is told so", async () => {
   await expect.poll(() => page.getByRole("button").count()).toBe(0);
 });
 
+test("whoever opens Vexo by http from another machine is told what it needs", async () => {
+  const device = await vexo.newDevice();
+  await device.route("http://vexo.lan/**", async (route) => {
+    const url = route.request().url().replace("http://vexo.lan", vexo.address);
+    await route.fulfill({ response: await route.fetch({ url }) });
+  });
+  const page = await device.newPage();
+  await page.goto("http://vexo.lan/");
+  await page.getByRole("dialog", { name: "Vexo needs https" }).waitFor();
+});
+
 test("the page runs no script but the application's own", async () => {
   const page = await openPage(await vexo.newDevice());
   const ran = await page.evaluate(async () => {

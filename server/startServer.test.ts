@@ -176,6 +176,21 @@ test("the page comes with its policy, and only files with a hash in their name a
   await stop();
 });
 
+test("a new password of the example users signs out whoever came in with the former one", async () => {
+  const dataFolder = await mkdtemp(join(tmpdir(), "vexo-"));
+  const client = new TestClient("");
+  const answers: number[] = [];
+  for (const demoPassword of [DEMO_PASSWORD, DEMO_PASSWORD, "another one"]) {
+    const options = { port: 0, dataFolder, fewExamples: true, demoPassword, log: () => {} };
+    const { address, stop } = await startServer(options);
+    client.address = address;
+    if (!answers.length) await client.signIn("admin@vexo.example");
+    answers.push((await client.get("template/status/")).status);
+    await stop();
+  }
+  expect(answers).toEqual([200, 200, 401]);
+});
+
 test("behind a proxy, sessions are for https only, and mails name the address that is set, whatever a request says", async () => {
   const dataFolder = await mkdtemp(join(tmpdir(), "vexo-"));
   const { address, stop } = await startServer({

@@ -1,5 +1,6 @@
-import { hashPassword } from "../base/secrets.ts";
+import { hashPassword, isPassword } from "../base/secrets.ts";
 import type { User } from "../records/records.ts";
+import { endSessionsOf } from "../session/sessions.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Companies } from "./seedCompanies.ts";
@@ -95,9 +96,13 @@ export const exampleUsers = [
   "admin@partner.example",
 ];
 
-/** Gives one password to all of them, and to nobody who was added later. */
+/** Gives one password to all of them, and to nobody who was added later. Whoever came in with another one is signed out. */
 export async function setDemoPassword(store: Store, password: string): Promise<void> {
   const hash = await hashPassword(password);
-  const users = store.users.where(({ userName }) => exampleUsers.includes(userName));
-  for (const { userId } of users) store.passwords.put({ userId, hash });
+  for (const { userId } of store.users.where(({ userName }) => exampleUsers.includes(userName))) {
+    const isSame = await isPassword(password, store.passwords.get(userId)?.hash ?? "");
+    if (isSame) continue;
+    store.passwords.put({ userId, hash });
+    endSessionsOf(store, userId);
+  }
 }

@@ -21,7 +21,7 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
     return (
       <main className="vexo-viewport centred">
         <BrandLogo width={200} height={53} />
-        {!Info.redirect && <UnsupportedBrowser />}
+        {!Info.redirect && (Info.secure ? <UnsupportedBrowser /> : <InsecureAddress />)}
       </main>
     );
 
@@ -62,6 +62,21 @@ function UnsupportedBrowser() {
           Visit <a href={supportUrl}>{supportUrl}</a> for a list of supported browsers.
         </p>
       )}
+    </Window>
+  );
+}
+
+/** Browsers withhold much of what Vexo needs from pages that come by http, but for those of their own machine. */
+function InsecureAddress() {
+  return (
+    <Window title="Vexo needs https" width={420}>
+      <StayInFront />
+      <p lang="en">Please open Vexo at an address that begins with https://.</p>
+      <p lang="de">Bitte öffnen Sie Vexo unter einer Adresse, die mit https:// beginnt.</p>
+      <p lang="fr">Veuillez ouvrir Vexo à une adresse qui commence par https://.</p>
+      <p lang="es">Por favor abra Vexo en una dirección que empiece por https://.</p>
+      <p lang="zh">请使用以 https:// 开头的地址打开 Vexo。</p>
+      <p lang="vi">Vui lòng mở Vexo bằng địa chỉ bắt đầu bằng https://.</p>
     </Window>
   );
 }

@@ -32,6 +32,8 @@ export class PlatformFacts {
   readonly branding: string;
   /** Whether the application can run here. */
   readonly compatible: boolean;
+  /** Whether the page came by https, or from its own machine. */
+  readonly secure: boolean;
   /** Whether the page was opened to hand the user over to the help desk. */
   readonly redirect: boolean;
 
@@ -61,6 +63,7 @@ export class PlatformFacts {
     this.device = browser.device;
 
     this.branding = brandOf(page.address);
+    this.secure = page.secure;
     this.redirect = page.address.search.includes("zendesk-sso");
 
     const shell = phoneShell();
