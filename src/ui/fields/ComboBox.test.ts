@@ -177,7 +177,7 @@ test("Ctrl+A chooses all that the list shows where several can be chosen, and se
   expect([single.keyDown(selectAll), single.value]).toEqual([true, null]);
 });
 
-test("a lookup field has no list: a press asks for the search window, two at once only for one", async () => {
+test("a lookup field has no list: a press or key asks for the search window, two at once only for one", async () => {
   const clock = new ManualClock();
   setClock(clock);
   const asked = vi.fn();
@@ -189,6 +189,11 @@ test("a lookup field has no list: a press asks for the search window, two at onc
   await clock.advance(1);
   expect(asked).toHaveBeenCalledOnce();
   expect([field.isExpanded, field.editable, field.emptyText]).toEqual([false, false, "Select..."]);
+  for (const key of ["Enter", "ArrowDown", " "]) {
+    press(field, key);
+    await clock.advance(1);
+  }
+  expect(asked).toHaveBeenCalledTimes(4);
 
   const both = combo({ hasAdvancedSearch: true });
   expect(both.buttons.map(({ id }) => id)).toEqual(["search", "picker"]);

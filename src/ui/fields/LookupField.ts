@@ -47,6 +47,17 @@ export class LookupField extends settings(lookupSettings, PickerField) {
     else if (this.searchesOnPress) this.askForSearch();
   }
 
+  /** The keys that open a list elsewhere ask for the window, and so does Enter, which ends the edit of a cell. */
+  override keyDown(event: KeyboardEvent): boolean {
+    const goesOn = super.keyDown(event);
+    const { key } = event;
+    const isPress = !this.editable && (key === " " || (key === "Enter" && this.get("column") === undefined));
+    const asks = this.isLookup && !this.isReadOnly && (key === "ArrowDown" || isPress);
+    if (!goesOn || !asks) return goesOn;
+    this.onTriggerClick();
+    return false;
+  }
+
   protected override get canExpand(): boolean {
     return !this.isLookup && super.canExpand;
   }
