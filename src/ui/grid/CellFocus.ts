@@ -47,11 +47,14 @@ export class CellFocus<R extends Entity> {
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
-  /** The keyboard has come to the grid: it goes on where it was, or begins at the first cell of a row. */
+  /** The keyboard has come to the grid: it goes on where it was, or begins at the first cell of a row or to be filled in. */
   enter(): void {
-    const { columns, view, rows } = this.grid;
-    if (!this.row)
-      this.set({ row: this.#entry, column: columns.shown.find(({ settings }) => !settings.isRowHeader) });
+    const { columns, editing, rows, settings, view } = this.grid;
+    if (!this.row) {
+      const column = columns.shown.find((each) => !each.settings.isRowHeader);
+      const entry = { row: this.#entry, column };
+      this.set((settings.isFilledIn && editing.firstFrom(entry.row)) || entry);
+    }
     if (this.rowKey !== undefined) view?.scrollToRow(rows.indexOf(this.rowKey));
   }
 

@@ -238,6 +238,23 @@ test("an open editor lies beside the frozen columns, not beneath them", async ()
   expect(cell(0, "amount").getBoundingClientRect().left).toBeGreaterThanOrEqual(right - 1);
 });
 
+test("the keyboard comes to the first cell that can be filled in, Tab goes on, and after Escape it leaves", async () => {
+  const columns = [
+    textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, editor: {}, readOnly: true }),
+    numberColumn<Item>({ dataIndex: "id", text: "Number", width: 200, editor: {} }),
+    numberColumn<Item>({ dataIndex: "amount", text: "Amount", width: 90, editor: {} }),
+  ];
+  const grid = itemGrid(2, { columns, isFilledIn: true });
+  show(grid);
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  await userEvent.keyboard("{Tab}{Tab}7{Tab}{Tab}8{Escape}{Tab}");
+  expect(grid.rows.records.map(({ id, amount }) => [id, amount])).toEqual([
+    [0, 7],
+    [1, 1],
+  ]);
+  expect(document.activeElement?.closest(".vexo-grid")).toBeNull();
+});
+
 test("a click meets the row that was pressed, also when the edit that it ends brings others", async () => {
   const source = new Collection(Item);
   source.loadData([0, 1, 2].map((id) => ({ id, name: `Item ${id}` })));

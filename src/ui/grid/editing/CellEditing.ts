@@ -6,6 +6,7 @@ import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
 import { reveal } from "../../reveal";
 import { UI } from "../../UI";
+import type { Position } from "../CellFocus";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
@@ -39,7 +40,7 @@ export interface OpenText<R extends Entity> {
  */
 export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
-  /** Where something was picked, or a box was reached: Tab goes on from there. */
+  /** Where the keyboard has come to, without an editor: Tab goes on from there. */
   #lastStop: Cell<R> | undefined;
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
@@ -194,7 +195,7 @@ export class CellEditing<R extends Entity> {
   enter(step: 1 | -1 = 1): void {
     const { isFilledIn, afterEnter } = this.grid.settings;
     const width = this.grid.columns.shown.length * step;
-    const from = this.edit ?? this.#stopHere;
+    const from = this.edit ?? this.#presentStop;
     if (!from) return;
     this.#keepingRow(() => {
       const next = this.#leaveTo(from, width);
@@ -211,6 +212,28 @@ export class CellEditing<R extends Entity> {
     if (!this.complete()) return;
     grid.view?.focus();
     this.#lastStop = edit;
+  }
+
+  /** The keyboard has come to the chosen cell: where cells are filled in, Tab goes on from there. */
+  stopHere(): void {
+    const { grid } = this;
+    const { row, column } = grid.focus;
+    if (!grid.settings.isFilledIn || row?.kind !== "record" || !column) return;
+    this.#lastStop = { grid, column, row, record: row.record };
+  }
+
+  /** The first cell that can be filled in, from a row on. */
+  firstFrom(index: number): Position<R> | undefined {
+    const { rows, columns } = this.grid;
+    for (const row of rows.all.slice(index)) {
+      if (row.kind !== "record") continue;
+      const { record } = row;
+      const column = columns.shown.find(
+        (each) => (each.settings.editor || each.settings.toggles) && this.mayEdit(record, each),
+      );
+      if (column) return { row: record, column };
+    }
+    return undefined;
   }
 
   /** The keyboard has left the grid: neither Tab nor typing goes on from there any more. */
@@ -239,7 +262,7 @@ export class CellEditing<R extends Entity> {
    */
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
-    const from = this.edit ?? this.#stopHere;
+    const from = this.edit ?? this.#presentStop;
     return this.#keepingRow(() => {
       const place = from && this.#leaveTo(from, step);
       if (place === undefined) return false;
@@ -268,7 +291,7 @@ export class CellEditing<R extends Entity> {
     return (Math.abs(step) === width ? place : rowStart) + Math.min(step, 0);
   }
 
-  get #stopHere(): Cell<R> | undefined {
+  get #presentStop(): Cell<R> | undefined {
     const { record, column } = this.grid.focus;
     return this.#lastStop?.record === record && this.#lastStop?.column === column
       ? this.#lastStop

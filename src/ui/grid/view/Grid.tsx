@@ -84,9 +84,12 @@ export const Grid = observer(function Grid<R extends Entity>({
       )}
       style={{ ...sizes, ...style }}
       tabIndex={0}
-      onFocus={({ target, currentTarget }) => {
+      onFocus={({ target, currentTarget, relatedTarget }) => {
         focused.current = target;
-        if (target === currentTarget && target.matches(":focus-visible")) grid.focus.enter();
+        if (target !== currentTarget || !target.matches(":focus-visible")) return;
+        grid.focus.enter();
+        // From an editor that Escape has closed, Tab leaves the grid.
+        if (!currentTarget.contains(relatedTarget)) grid.editing.stopHere();
       }}
       onBlur={({ target, currentTarget }) => {
         // It stays active when another window comes to the front.

@@ -17,6 +17,7 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
+  else if (event.key === "Escape") grid.editing.forgetPick();
   else typeOver(grid, event);
 }
 
@@ -81,6 +82,7 @@ function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): bool
     goOn(grid, step);
     return true;
   }
+  grid.editing.stopHere();
   grid.selection.move?.(event);
   const { row, column } = grid.focus;
   if (row) grid.view?.scrollToRow(grid.rows.indexOf(row.key));
