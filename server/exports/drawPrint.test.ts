@@ -73,6 +73,21 @@ test("each part of a wide table says what its rows are about", async () => {
   expect(text).toMatch(/A Chest S0 .* S8 # Point S9 S10 S11 A Chest S9 S10 S11/s);
 });
 
+test("a chart of many sizes breaks no measure: half of one reads as another", async () => {
+  const sizes = Array.from({ length: 10 }, (_, at) => `S${at}`);
+  const measures = sizes.map((_, at) => `Spec\u00a0${at}7\u00a015/16`);
+  const table = {
+    heads: ["Measurement", ...sizes],
+    rows: [["Waist", ...measures]],
+    leading: 1,
+    isMeasured: true,
+  };
+  const blocks = [{ kind: "table", ...table }] as const;
+  const pdf = await buffer(await drawPrint({ title: "T", subtitle: "S", folder: "", blocks }));
+  const { text } = await extractText(new Uint8Array(pdf));
+  expect(text.join().match(/Spec.\d7.15\/16/g)).toHaveLength(10);
+});
+
 /** The first picture of a print, empty if there is none. */
 async function pictureIn(print: Pick<Print, "folder" | "blocks">): Promise<Buffer> {
   const bytes = await buffer(await drawPrint({ title: "T", subtitle: "S", ...print }));

@@ -1,6 +1,7 @@
 import { createRequire } from "node:module";
 import PDFDocument from "pdfkit";
 import { encode } from "uqr";
+import { clamp } from "../../src/base/numbers/clamp.ts";
 import { scale } from "../../src/base/numbers/scale.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { render } from "./drawings.ts";
@@ -110,9 +111,9 @@ function labelHeightOf(pdf: Pdf, label: string): number {
     .heightOfString(label, { width: LABEL_WIDTH - 10 });
 }
 
-function drawInParts(pdf: Pdf, { heads, rows, totals, leading }: PrintedTable): void {
+function drawInParts(pdf: Pdf, { heads, rows, totals, leading, isMeasured }: PrintedTable): void {
   const { length } = rows[0] ?? heads;
-  const room = MOST_COLUMNS - leading;
+  const room = isMeasured ? unbrokenColumns(pdf, [heads, ...rows], leading) : MOST_COLUMNS - leading;
   for (let first = leading; first === leading || first < length; first += room) {
     const partOf = (cells: string[]) => [...cells.slice(0, leading), ...cells.slice(first, first + room)];
     const part = { heads: heads.length ? partOf(heads) : [], rows: rows.map(partOf) };
@@ -163,18 +164,30 @@ function drawTable(pdf: Pdf, { heads, rows, totals }: Omit<PrintedTable, "leadin
 
 /** Each column gets what its longest word needs, and of the rest a share by its longest text. */
 function columnWidths(pdf: Pdf, rows: string[][]): number[] {
-  const widest = (texts: string[]) =>
-    1 + 2 * PADDING + texts.reduce((most, text) => Math.max(most, pdf.widthOfString(text)), 0);
-  const columns = rows[0].map((_, at) => rows.map((row) => row[at]));
-  const least = columns.map((texts) =>
-    Math.min(LABEL_WIDTH, widest(texts.flatMap((text) => text.split(/\s/)))),
-  );
-  const wanted = columns.map(widest);
-  const sum = (widths: number[]) => widths.reduce((total, width) => total + width);
-  const room = pdf.page.width - 2 * MARGIN;
+  const least = leastWidths(pdf, rows);
+  const wanted = columnsIn(rows).map((texts) => widest(pdf, texts));
+  const room = widthOf(pdf);
   if (sum(least) > room) return least.map((width) => (width * room) / sum(least));
   return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
+
+/** How many columns fit beside the leading ones so that no word of theirs is broken. */
+function unbrokenColumns(pdf: Pdf, rows: string[][], leading: number): number {
+  const least = leastWidths(pdf.font(fonts.regular).fontSize(8), rows);
+  const room = widthOf(pdf) - sum(least.slice(0, leading));
+  return clamp(Math.floor(room / Math.max(...least.slice(leading))), 1, MOST_COLUMNS - leading);
+}
+
+function leastWidths(pdf: Pdf, rows: string[][]): number[] {
+  const wordsIn = (text: string) => text.split(/[^\S\u00a0]/);
+  return columnsIn(rows).map((texts) => Math.min(LABEL_WIDTH, widest(pdf, texts.flatMap(wordsIn))));
+}
+
+const columnsIn = (rows: string[][]) => rows[0].map((_, at) => rows.map((row) => row[at]));
+const widthOf = ({ page }: Pdf) => page.width - 2 * MARGIN;
+const sum = (widths: readonly number[]) => widths.reduce((total, width) => total + width, 0);
+const widest = (pdf: Pdf, texts: readonly string[]) =>
+  1 + 2 * PADDING + texts.reduce((most, text) => Math.max(most, pdf.widthOfString(text)), 0);
 
 /** The code, with its text for those who only read. */
 function drawCode(pdf: Pdf, text: string): void {

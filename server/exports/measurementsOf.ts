@@ -61,6 +61,7 @@ export function measurementsOf(
     totals:
       sum && names.length > 0 ? [...layout.columns.map(([, , total = ""]) => total), ...sums] : undefined,
     leading: layout.columns.length,
+    isMeasured: table.xtype === "measurementtable",
   };
 }
 
@@ -83,7 +84,9 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
 
   measurementtable({ singleTolerance }, format) {
     const measure = (value: unknown) =>
-      format === "imperial" && typeof value === "number" ? fractionText(value) : showNumber(value, "0.0#");
+      format === "imperial" && typeof value === "number"
+        ? fractionText(value).replace(" ", "\u00a0") // 18 1/2 in two lines reads as 18
+        : showNumber(value, "0.0#");
     const tolerances: Column[] = singleTolerance
       ? [["Tol. ±", member("uppTol", measure)]]
       : [
@@ -97,7 +100,9 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
         // A piece that wasn't measured keeps its place.
         const values = Array.isArray(measurements) ? Array.from(measurements) : [];
         const measured = values.map((each) => measure(each?._) || "—");
-        return [measure(spec) && `Spec ${measure(spec)}`, measured.join("; ")].filter(Boolean).join("\n");
+        return [measure(spec) && `Spec\u00a0${measure(spec)}`, measured.join("; ")]
+          .filter(Boolean)
+          .join("\n");
       },
     };
   },

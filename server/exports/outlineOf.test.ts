@@ -139,6 +139,12 @@ test("a size chart names its points as the screen does, and keeps the place of a
   expect(table).toMatchObject({ rows: [["", "Chest width", "", "", "—; 0.5"]] });
 });
 
+test("a measure in inches stays in one piece on paper", () => {
+  const size = { "a.0.sizes.0.name": "M", "a.0.sizes.0.spec": 18.5, "a.0.sizes.0.measurements.0._": 18.375 };
+  const [, table] = print("measurementtable", size, { format: "imperial" });
+  expect(table).toMatchObject({ rows: [["", "", "", "", "Spec\u00a018\u00a01/2\n18\u00a03/8"]] });
+});
+
 test("chemical tests are counted in the order of their methods, as on the screen", () => {
   const methods = ["ISO 2", "", "ISO 10", "ISO 2"];
   const rows = methods.map((method, row) => [`a.${row}.method`, method]);

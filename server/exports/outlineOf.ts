@@ -36,6 +36,8 @@ export interface PrintedTable {
   totals?: string[];
   /** So many of the first columns say what a row is about. */
   leading: number;
+  /** Its columns hold measures: it has as many parts as it takes to break none, as half of one reads as another. */
+  isMeasured?: boolean;
 }
 
 export interface PrintOptions {
@@ -222,7 +224,7 @@ class Outline {
 
   /** A table, as far as there is room for it. It says what is missing. */
   *#printed(
-    { heads, rows, totals, leading }: Omit<PrintedTable, "rows"> & { rows: Iterable<string[]> },
+    { heads, rows, totals, leading, isMeasured }: Omit<PrintedTable, "rows"> & { rows: Iterable<string[]> },
     width = heads.length,
   ): Generator<Block> {
     const columns = Math.min(width, MOST_COLUMNS);
@@ -241,6 +243,7 @@ class Outline {
         rows: printed,
         totals: totals && fill(totals),
         leading,
+        isMeasured,
       };
     if (width > columns) yield { kind: "text", text: `Only ${columns} of ${width} columns are printed.` };
     if (isCut) yield { kind: "text", text: `Only the first ${printed.length} rows are printed.` };
