@@ -16,6 +16,7 @@ import { visibleTemplates } from "../templates/visibleTemplates.ts";
 import { awaitedPartners } from "./awaitedPartners.ts";
 import { connect } from "./connect.ts";
 import { countryCode } from "./countries.ts";
+import { newsFor, sendConnectingLink } from "./sendConnectingLink.ts";
 import { sendPasswordLink } from "./sendPasswordLink.ts";
 
 /** Any user can create companies, and all of them are held in memory. */
@@ -151,7 +152,7 @@ async function createTenant(
   const partnership = origin && partnershipOf(store, origin.tenantId, tenant.tenantId);
   if (partnership && (users.length || !sent.existingTenantId))
     store.partnerships.change(partnership, { invited: users.map(({ userName }) => userName) });
-  const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
+  const news = newsFor(tenant, origin);
   for (const user of users) {
     const isSame = ({ userName }: User) => userName.toLowerCase() === user.userName.toLowerCase();
     const [holder] = holdersOf(store, user.userName, caller.tenantId);
@@ -160,12 +161,7 @@ async function createTenant(
     if (known) store.users.put({ ...user, userId: known.userId });
     else if (!holder) await sendPasswordLink(server, store.users.put({ ...user, userId }), news);
     else if (knows(holder)) throw new Refusal(409, `${user.email} has an account already.`);
-    else
-      await server.sendMail({
-        to: [user.email],
-        subject: "You are invited to Vexo",
-        text: `${news}\n\n${adviceFor(store.tenants.get(holder.tenantId)!, origin, server.address())}`,
-      });
+    else await sendConnectingLink(server, holder, tenant, origin);
   }
   for (const { userId } of [...corrected, ...replaced])
     if (!store.users.get(userId)) store.passwordResets.remove(userId);
@@ -206,19 +202,6 @@ function removeUsers(store: Store, { tenantId, name }: Tenant): User[] {
     throw new Refusal(409, `${name} has accepted your invitation already.`);
   for (const { userId } of users) store.users.remove(userId);
   return users;
-}
-
-/**
- * The link opens the window in which customer service connects companies, and nothing for others. It says what the user's own
- * company is called: whoever invites them may call it otherwise.
- */
-function adviceFor({ name }: Tenant, origin: Tenant | undefined, address: string): string {
-  const query = new URLSearchParams({
-    createaccount: JSON.stringify({ name, originTenantId: origin?.tenantId }),
-  });
-  return `Your address has an account already, so you got no second one. Customer service can connect your company with theirs: please forward this mail to them.
-
-For customer service: ${address}/?${query}`;
 }
 
 /** Nobody adds users to a company where somebody works, not even customer service. */

@@ -1,6 +1,8 @@
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { SignJWT } from "jose";
 import type { TSchema } from "typebox";
+import { awaitedPartners } from "../admin/awaitedPartners.ts";
+import { sendConnectingLink } from "../admin/sendConnectingLink.ts";
 import { passwordLinks, sendPasswordLink } from "../admin/sendPasswordLink.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { asks, object, takes, text } from "../base/schemas.ts";
@@ -9,7 +11,7 @@ import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import type { Server } from "../http/Server.ts";
 import type { User } from "../records/records.ts";
-import { accountsNamed, isNameTaken } from "../session/accountsNamed.ts";
+import { accountInstead, accountsNamed } from "../session/accountsNamed.ts";
 import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
 import { usualMarks } from "../session/numberMarks.ts";
@@ -102,7 +104,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
 
   app.get("/account/reset", { ...asks({ userName: text }), config: { open: true } }, async (request) => {
     for (const user of accountsNamed(store, request.query.userName ?? "")) {
-      if (isNameTaken(store, user) || passwordMails.minutesLeft(user.userId)) continue;
+      if (accountInstead(store, user) || passwordMails.minutesLeft(user.userId)) continue;
       passwordMails.count(user.userId);
       if (user.usesAD) await server.sendMail({ to: [user.email], ...microsoftAdvice });
       else await sendPasswordLink(server, user);
@@ -113,23 +115,25 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
   /** Whoever follows a link that is over hears of it before they think of a password. */
   app.get(
     "/account/setpassword",
-    { ...asks({ userId: text, token: text }), config: { open: true } },
+    { ...asks({ userId: text, token: text }), config: { open: true, slow: true } },
     async ({ query: { userId = "", token = "" } }) => {
-      mustBeValid(userId, token);
+      const user = userOfLink(userId, token);
+      await mailConnectingLink(user);
+      mustBeFirst(user);
       return {};
     },
   );
 
   app.post("/account/setpassword", openly(newPassword), async ({ body, headers }, reply) => {
     const { userId, token, password, agreeTCs } = body;
-    mustBeValid(userId, token);
+    mustBeFirst(userOfLink(userId, token));
     if (agreeTCs !== "on") throw new Refusal(400, "Please agree to the terms and conditions.");
     if (password.length < 8 || password.length > 64)
       throw new Refusal(400, "A password has 8 to 64 characters.");
     const hash = await hashPassword(password);
     return store.transaction(() => {
-      mustBeValid(userId, token); // it may have been used meanwhile
-      const user = store.users.get(userId)!;
+      const user = userOfLink(userId, token); // it may have been used meanwhile
+      mustBeFirst(user);
       const marks = store.passwords.get(userId) ? undefined : usualMarks(headers["accept-language"]);
       store.users.change(user, { ownAddress: user.email, ...marks });
       store.passwords.put({ userId, hash });
@@ -140,17 +144,35 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     });
   });
 
-  function mustBeValid(userId: string, token: string): void {
+  function userOfLink(userId: string, token: string): User {
     const isGood = passwordLinks(store, userId).some(({ tokenHash }) =>
       equalSecrets(hashSecret(token), tokenHash),
     );
     if (!isGood) throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
-    const user = store.users.get(userId)!;
-    if (isNameTaken(store, user))
+    return store.users.get(userId)!;
+  }
+
+  function mustBeFirst(user: User): void {
+    if (accountInstead(store, user))
       throw new Refusal(
         409,
         `You have another account already, as ${user.userName}. Sign in with its password.`,
       );
+  }
+
+  /** Two companies can invite somebody before the first is answered: the second then needs customer service. */
+  async function mailConnectingLink(user: User): Promise<void> {
+    const [own, invitation] = [accountInstead(store, user), awaitedPartners(store).get(user.tenantId)];
+    if (!own || !invitation) return;
+    const origin = store.tenants.get(invitation.tenantId)!;
+    if (!passwordMails.minutesLeft(user.userId)) {
+      passwordMails.count(user.userId);
+      await sendConnectingLink(server, own, store.tenants.get(user.tenantId)!, origin);
+    }
+    throw new Refusal(
+      409,
+      `You have an account already, as ${user.userName}. Customer service can connect your company with ${origin.name}: please forward them the mail that you have just got.`,
+    );
   }
 
   /** Whoever has signed in on the device comes first: guesses at the passwords of the others keep nobody out there. */

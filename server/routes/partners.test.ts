@@ -237,7 +237,7 @@ test("who works with another customer already gets all that waited for the invit
   const link = /http\S+createaccount\S+/.exec(mails().join())?.[0] ?? "";
   const sent = JSON.parse(new URL(link).searchParams.get("createaccount") ?? "");
   const existingTenantId = (await partner.get("account/")).json.clientId;
-  expect(sent.name).toBe("Lotus Garment Works");
+  expect(sent.name).toBe(existingTenantId);
   expect((await service.post("account/register/", { ...sent, existingTenantId })).status).toBe(200);
   expect(await targets()).toMatchObject([{ name: "Lotus Garment Works", isAwaited: false }]);
   expect((await customer.get("partner/tree/")).json.children[0].children).toMatchObject([{ codeName: "L7" }]);

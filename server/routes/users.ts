@@ -199,8 +199,14 @@ export function userRoutes(app: Api, server: Server): void {
     if (minutes) throw new Refusal(429, `Too many sign-in names were taken. Try again in ${minutes} min.`);
     const holder = holdersOf(store, userName, tenantId).find((user) => user.userId !== old?.userId);
     if (!holder) return;
-    if (holder.tenantId !== tenantId) takenNames.count(tenantId);
-    else if (holder.del)
+    if (holder.tenantId !== tenantId) {
+      takenNames.count(tenantId);
+      throw new Refusal(
+        409,
+        "This sign-in name has an account at another company. Please ask customer service.",
+      );
+    }
+    if (holder.del)
       throw new Refusal(
         409,
         'A deleted user has this sign-in name. Tick "Show Deleted Users" to find and recover them.',

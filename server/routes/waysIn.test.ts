@@ -21,12 +21,15 @@ async function documentWith(client: TestClient, search: string) {
 }
 
 /** What the links say that were mailed to an address. */
-async function linksTo(email: string): Promise<Record<string, string>[]> {
+async function mailsTo(email: string): Promise<string[]> {
   const outbox = join(examples.server.dataFolder, "outbox");
   const names = await readdir(outbox);
   const mails = await Promise.all(names.map((name) => readFile(join(outbox, name), "utf8")));
-  return mails
-    .filter((mail) => mail.startsWith(`To: ${email}`))
+  return mails.filter((mail) => mail.startsWith(`To: ${email}`));
+}
+
+async function linksTo(email: string): Promise<Record<string, string>[]> {
+  return (await mailsTo(email))
     .flatMap((mail) => /http\S+userId\S+/.exec(mail) ?? [])
     .map((link) => Object.fromEntries(new URL(link).searchParams));
 }
@@ -369,6 +372,9 @@ test("an address that others have invited belongs to the account that its owner 
     colleague.post("account/setpassword/", { ...link, password: "long enough", agreeTCs: "on" });
   expect((await setPassword(own)).status).toBe(200);
   expect((await setPassword(foreign)).json.message).toContain("another account already");
+  const followed = await colleague.get(`account/setpassword/?${new URLSearchParams(foreign)}`);
+  expect(followed.json.message).toContain("connect your company with Fjellheim Outdoor");
+  expect((await mailsTo(email)).join()).toContain("createaccount");
   expect((await colleague.signIn(email, "long enough")).json.userId).toBe(userId);
   await inspector.post("partner/", { ...invented, name: "Invented Again" });
   expect(await linksTo(email)).toHaveLength(2);

@@ -19,9 +19,13 @@ export function holdersOf(store: Store, userName: string, tenantId: string): Use
   );
 }
 
-/** Whether it is too late to begin with an account, as its user has one elsewhere by now. */
-export function isNameTaken(store: Store, { userId, userName, tenantId, ownAddress }: User): boolean {
-  return !ownAddress && holdersOf(store, userName, tenantId).some((user) => user.userId !== userId);
+/** The account that the user of another one has elsewhere by now, so that it is too late to begin with that. */
+export function accountInstead(
+  store: Store,
+  { userId, userName, tenantId, ownAddress }: User,
+): User | undefined {
+  if (ownAddress) return undefined;
+  return holdersOf(store, userName, tenantId).find((user) => user.userId !== userId);
 }
 
 /** Only its user can show that an address is their own: by a mail that was read there, or by signing in with Microsoft. */

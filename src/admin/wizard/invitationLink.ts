@@ -1,5 +1,3 @@
-import { isMongoObjectId } from "../../base/values/ids";
-
 export interface InvitedUser {
   email: string;
   name: string;
@@ -9,6 +7,7 @@ export interface InvitedUser {
 
 /** An organization as an invitation link carries it. */
 export type TenantData = {
+  /** Or the id of an organization that exists already. */
   name?: string;
   shortName?: string;
   codeName?: string;
@@ -34,8 +33,7 @@ export function readInvitation(sent: object): TenantData {
   const list = (member: string, from = sent) => texts(Reflect.get(from, member));
   const [tier, users] = [Reflect.get(sent, "tier"), Reflect.get(sent, "users")];
   return {
-    // An id in place of the name would pick an existing organization.
-    name: isMongoObjectId(text("name")?.trim()) ? undefined : text("name"),
+    name: text("name"),
     shortName: text("shortName"),
     codeName: text("codeName"),
     address: text("address"),

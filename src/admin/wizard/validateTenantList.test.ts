@@ -109,7 +109,7 @@ test("locked templates are left out with their roles, and locked users aren't ch
 test("a link gives back what the import wrote, and nothing else", () => {
   const [tenant] = validate([`${row()}\tX`]).validatedTenants;
   expect(readInvitation({ ...tenant, ignoreSimilarTenants: true, existingTenantId: "x" })).toEqual(tenant);
-  expect(readInvitation({ name: "a".repeat(24), phone: {}, users: [null], originTemplateIds: 1 })).toEqual({
+  expect(readInvitation({ name: 1, phone: {}, users: [null], originTemplateIds: 1 })).toEqual({
     originTemplateIds: [],
     defaultTemplateMatches: [],
     users: [{ email: "", name: "", roles: [], originTemplatesRoleIds: [] }],

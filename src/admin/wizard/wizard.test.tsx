@@ -199,6 +199,15 @@ test("a link fills a new account; only a refusal of this name switches the check
   expect(posted[4]).toMatchObject({ users, originTenantId: "c1" });
 });
 
+test("a link that names an organization by its id has chosen it already", async () => {
+  const posted = serve();
+  drawScreen(Tenants, { createAccount: { name: "c2", originTenantId: "c1" } }, { screens });
+  await shows("Partner of Lotus");
+  await expect.element(combo("Organization Name")).toHaveValue("Hải Vân");
+  for (const name of ["Select Templates", "Add users", "Share"]) await button(name).click();
+  await expect.poll(() => posted[0]).toMatchObject({ existingTenantId: "c2", originTenantId: "c1" });
+});
+
 test("a search that leaves one account selects it, and the batch import still knows the others", async () => {
   serve();
   drawScreen(Tenants, {}, { screens });
