@@ -39,6 +39,8 @@ test.each([
   ["1 23", undefined],
   ["1 234,567", undefined],
   ["12 kg", undefined],
+  ["1,755.07\u00a0€", 1755.07],
+  ["-$5.00", -5],
   ["", undefined],
   ["1.2.3", undefined],
   ["340123450000000019", undefined],

@@ -5,6 +5,9 @@ import { decimalText, roundedText, withoutNoise } from "./decimals";
 /** What stands for the number in a format, without a unit: "0,000.00" in "Fr. 0,000.00 / m2". */
 const PATTERN = /[.,]?[\d#](?:[\d#\s.,'\u2019]*[\d#])?/;
 
+/** Spreadsheets write prices with it: "755,07 €", "-$5.00". */
+const CURRENCY = /^([+-]?)\p{Sc}|\p{Sc}$/u;
+
 /** The marks that the signed-in user reads numbers with. They can change at any time. */
 export const separators = observable({ decimal: ".", thousands: "," });
 
@@ -67,7 +70,7 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   const simple = /^-?\d{1,15}(?:([.,])\d+)?$/.exec(given);
   if (simple && (!simple[1] || simple[1] === marks.decimal)) return Number(given.replace(",", "."));
 
-  const text = withUsualSigns(given.trim());
+  const text = withUsualSigns(given.trim()).replace(CURRENCY, "$1").trim();
   const decimal = /^[+-]?0([.,])/.exec(text)?.[1] ?? marks.decimal;
   const thousands = withUsualSigns(marks.thousands);
   const [whole, fraction, ...rest] = decimal ? text.split(decimal) : [text];
