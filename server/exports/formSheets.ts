@@ -13,8 +13,8 @@ import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, headOf, isFileField } from "./fieldsOf.ts";
 import type { Sheet } from "./workbook.ts";
 
-/** Heads the column that tells which document a line came from. */
-export const FORM_ID_HEAD = "Document Id";
+/** Head the columns that tell which document a line came from: its id and its title. */
+export const FORM_HEADS = ["Document Id", "Document"];
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
 const ROW_PATH = /^.*\.\d+\./;
 
@@ -114,7 +114,7 @@ function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<
   const isPart = part !== "";
   const placesAt = placesIn(lines[0].form);
   const own = fields.find(([key]) => key.startsWith(part));
-  const heads = [FORM_ID_HEAD, "Document", ...(isPart ? ["Row"] : [])];
+  const heads = [...FORM_HEADS, ...(isPart ? ["Row"] : [])];
   return {
     name: isPart && own ? headOf(own[1], true) : templateName,
     columns: [

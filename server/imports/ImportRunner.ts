@@ -30,7 +30,10 @@ interface Source {
   divs: string[];
   bytes: Buffer;
   map: Import["map"];
-  /** What becomes of lines whose documents are there already: they are left out when not given. */
+  /**
+   * What becomes of lines whose documents are there already: they are left out when not given. Who is asked about them is also
+   * asked about columns that fill no field.
+   */
   repeated?: "ask" | "import";
   /** Whether the user writes the day before the month. */
   isDayFirst?: boolean;
@@ -80,7 +83,7 @@ export class ImportRunner {
     if (!isFinished && this.running.has(sessionId)) return { sessionId, user, timestamp, isCancelled };
     const lines = [
       ...(isFinished ? [] : [endingOf(job)]),
-      ...(question ? [] : [`${counted(created, "document")} created.`]),
+      question ? "Nothing was imported." : `${counted(created, "document")} created.`,
       ...notes,
       ...(others ? [describe(others)] : []),
     ];
@@ -89,14 +92,15 @@ export class ImportRunner {
 
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
-      const { header, portions, delimiter, doubtful, refusal } = await readLines(source.bytes);
+      const { header, portions, delimiter, notes = [], refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
       const startReading = async () => {
         const { access, template } = this.#present(source);
         const reader = new LineReader(access, template, header, { ...source, delimiter });
         await reader.loadDataViews();
-        const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
-        if (unknown) await this.#note(sessionId, `Unknown columns were left out: ${unknown}`);
+        const unknown = reader.unknownHeads.slice(0, MOST_NOTES);
+        if (unknown.length)
+          await this.#note(sessionId, `Columns without a field of their own: ${unknown.join(", ")}`);
         for (const portion of portions) {
           reader.learnSpelling(deserialize(portion));
           await setImmediate();
@@ -104,9 +108,11 @@ export class ImportRunner {
         return reader;
       };
       let reader = await startReading();
-      if (doubtful?.length) await this.#note(sessionId, describeLetters(doubtful));
-      const known = await this.#findKnown(sessionId, reader, portions, source);
-      if (this.#isStopping || this.store.importJobs.get(sessionId)?.question) return;
+      for (const note of notes) await this.#note(sessionId, note);
+      const { known, lines } = await this.#findKnown(sessionId, reader, portions, source);
+      const unknown = reader.unknownHeads.slice(0, MOST_NOTES);
+      if (this.#isStopping || (await this.#asks(sessionId, source, { known: known.size, lines, unknown })))
+        return;
       for (let index = 0; index < portions.length; ) {
         const firstNumber = 2 + index * LINES_AT_ONCE;
         const numbers = Array.from({ length: LINES_AT_ONCE }, (_, at) => firstNumber + at);
@@ -137,20 +143,19 @@ export class ImportRunner {
 
   /**
    * The numbers of the lines whose documents are there already: those that were made of such a line, and those that an
-   * exported file names. Of several that say the same, as many are as there are such documents. If the user wants to be asked
-   * about them, that ends the job.
+   * exported file names. Of several that say the same, as many are as there are such documents.
    */
   async #findKnown(
     sessionId: string,
     reader: LineReader,
     portions: readonly Uint8Array[],
     { repeated }: Source,
-  ): Promise<ReadonlySet<number>> {
+  ): Promise<{ known: ReadonlySet<number>; lines: number }> {
     const { forms, importJobs, transaction } = this.store;
     const known = new Set<number>();
-    if (repeated === "import") return known;
-    const left = new Map<string, number>();
     let lines = 0;
+    if (repeated === "import") return { known, lines };
+    const left = new Map<string, number>();
     const find = (id: string, formId: string, line: number) => {
       const count = left.get(id) ?? forms.count("creator", id);
       left.set(id, count - 1);
@@ -159,7 +164,7 @@ export class ImportRunner {
       lines += 1;
     };
     for (const [index, portion] of portions.entries()) {
-      if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) return known;
+      if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) break;
       const findIn = (portionLines: unknown[][]) =>
         portionLines.forEach((cells, at) => {
           const id = reader.idIn(cells);
@@ -168,12 +173,22 @@ export class ImportRunner {
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();
     }
-    if (!known.size) return known;
-    const question = repeated === "ask" ? { known: known.size, lines } : undefined;
-    const found = `${known.size} of ${counted(lines, "line")} ${known.size === 1 ? "is" : "are"} there already`;
-    await this.#note(sessionId, `${found}${question ? ": nothing was imported" : ", and left out"}.`);
-    if (question) await this.#change(sessionId, () => ({ isFinished: true, question }));
-    return known;
+    return { known, lines };
+  }
+
+  /** Whether the job ends with a question: its user wants to be asked before lines or columns are left out. */
+  async #asks(
+    sessionId: string,
+    { repeated }: Source,
+    question: Required<NonNullable<ImportJob["question"]>>,
+  ): Promise<boolean> {
+    const { known, lines, unknown } = question;
+    const isAsked = repeated === "ask" && known + unknown.length > 0;
+    const found = `${known} of ${counted(lines, "line")} ${known === 1 ? "is" : "are"} there already`;
+    if (known) await this.#note(sessionId, `${found}${isAsked ? "" : ", and left out"}.`);
+    if (!isAsked || this.store.importJobs.get(sessionId)?.isCancelled) return false;
+    await this.#change(sessionId, () => ({ isFinished: true, question }));
+    return true;
   }
 
   /** The template, and what the user may do, at this moment: an import can take long. */
@@ -199,11 +214,6 @@ export class ImportRunner {
       return importJobs.change(job, work(job));
     });
   }
-}
-
-function describeLetters(words: readonly string[]): string {
-  const read = `Special letters were read as in "${words.join('", "')}".`;
-  return `${read} If that's wrong, save the file as "CSV UTF-8" or .xlsx.`;
 }
 
 function createAll(

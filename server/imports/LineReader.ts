@@ -4,7 +4,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import { clockTime } from "../../src/base/dates/timeZone.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { withoutNoise } from "../../src/base/numbers/decimals.ts";
+import { roundTo, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { TableMarks } from "../../src/base/numbers/TableMarks.ts";
 import { Choices } from "../../src/base/templates/Choices.ts";
@@ -22,13 +22,14 @@ import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { removeKeyIndices, withSingleBlanks } from "../../src/base/text/strings.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { asOneField, isFileField } from "../exports/fieldsOf.ts";
-import { FORM_ID_HEAD } from "../exports/formSheets.ts";
+import { FORM_HEADS } from "../exports/formSheets.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
@@ -48,25 +49,32 @@ const daysZero = ["1899-12-30", "1904-01-01"];
 /** What a workbook holds where a formula has no result. */
 const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
 
+interface ImportedField extends KeyMapRow {
+  /** Its labels in other languages. */
+  translated: string[];
+}
+
 /**
- * The fields that a column can fill: those that lie in no repeated part, and that no formula works out. They are labelled as
- * on the page.
+ * The fields that a column can fill: those that lie in no repeated part, hold no table, and that no formula works out. They are
+ * labelled as on the page.
  */
-export function importedFields(template: Template): KeyMapRow[] {
+export function importedFields(template: Template): ImportedField[] {
   const isDerived = derivedKeys(template);
   const components = componentsByKey(template.pages);
+  const translations = groupBy(Object.values(template.translations ?? {}).flat(), ({ k }) => k);
   return fieldsIn(template.keyMap)
     .filter((field) => !isFileField(field) && !isDerived(field.key))
     .map(asOneField)
-    .filter(({ key }) => !key.includes("."))
+    .filter(({ key }) => !key.includes(".") && components.get(key)?.xtype !== "flextable")
     .map((field) => {
       const component = components.get(field.key);
-      return { ...field, label: (component && labelOf(component)) || field.label };
+      const translated = translations.get(field.key)?.map(({ tr }) => labelOf({ xtype: "", ...tr })) ?? [];
+      return { ...field, label: (component && labelOf(component)) || field.label, translated };
     });
 }
 
 /** What a header calls each field: by its name, or else its label, or by its key where another one is called so. */
-export function headsOf(fields: readonly KeyMapRow[]): string[] {
+export function headsOf(fields: readonly ImportedField[]): string[] {
   const fieldOf = fieldsByHead(fields);
   return fields.flatMap((field) => {
     const heads = [field.name, field.label, field.key];
@@ -74,9 +82,9 @@ export function headsOf(fields: readonly KeyMapRow[]): string[] {
   });
 }
 
-function fieldsByHead(fields: readonly KeyMapRow[]): (head: string) => KeyMapRow | undefined {
-  const found = (["name", "key", "label"] as const).map((member) =>
-    firstByName(fields, (field) => [field[member]]),
+function fieldsByHead(fields: readonly ImportedField[]): (head: string) => ImportedField | undefined {
+  const found = (["name", "key", "label", "translated"] as const).map((member) =>
+    firstByName(fields, (field) => [field[member]].flat()),
   );
   return (head) => found.flatMap((named) => named.get(plain(head)) ?? [])[0];
 }
@@ -125,7 +133,7 @@ export class LineReader {
     const fieldOf = fieldsByHead(fields);
     const byKey = firstByName(fields, ({ key }) => [key]);
     const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
-    const heads = header.map((head) => String(head ?? "").trim());
+    const heads = header.map((head) => withSingleBlanks(String(head ?? "")));
     const mapped = heads.map((head) => {
       const { targetKey = "" } = targets.get(plain(head)) ?? {};
       return byKey.get(plain(targetKey.replace(/\._$/, "")));
@@ -137,8 +145,9 @@ export class LineReader {
     // Two values for one field would leave a choice to whoever opens the document.
     const found = named.map((field, index) => (named.indexOf(field) === index ? field : undefined));
     this.#columns = this.#columnsOf(found);
-    this.#idColumn = heads.indexOf(FORM_ID_HEAD);
-    this.unknownHeads = heads.filter((head, index) => head && !found[index] && index !== this.#idColumn);
+    this.#idColumn = heads.indexOf(FORM_HEADS[0]);
+    const ownHeads = this.#idColumn < 0 ? [] : FORM_HEADS;
+    this.unknownHeads = heads.filter((head, index) => head && !found[index] && !ownHeads.includes(head));
     if (!found.some(Boolean))
       throw new Refusal(
         400,
@@ -289,7 +298,7 @@ export class LineReader {
     if (button || (choices && !choices.takesAnyText)) return button && [button];
     const value =
       field.type === "number" && typeof cell === "number"
-        ? withoutNoise(cell)
+        ? roundTo(withoutNoise(cell), placesOf(component ?? { xtype: "" }))
         : this.#valueOf(text, field.type, component);
     return value === undefined ? undefined : [{ k: field.key, v: value }];
   }
@@ -382,7 +391,9 @@ function firstByName<T>(
   return found;
 }
 
-/** Names are the same in any case and normal form. */
+/** Names are the same in any case and normal form, however they are broken into lines. */
 function plain(name: string | null | undefined): string {
-  return (name ?? "").normalize().toLowerCase();
+  return withSingleBlanks(name ?? "")
+    .normalize()
+    .toLowerCase();
 }

@@ -1,3 +1,5 @@
+import { attributeOf } from "./attributeOf.ts";
+
 const numberFormat = /<(?:[^\s<>/:]+:)?numFmt\s[^<>]*/g;
 const cellStyles = /<((?:[^\s<>/:]+:)?cellXfs)[\s>].*?<\/\1>/s;
 const cellStyle = /<(?:[^\s<>/:]+:)?xf\s[^<>]*/g;
@@ -28,8 +30,4 @@ export function withLeadingZeros(sheet: string, digits: ReadonlyMap<string, numb
     const others = attributes.replace(/\st\s*=\s*["']n["']/, "");
     return `${start}${others} t="str"${between}${number.padStart(count, "0")}`;
   });
-}
-
-function attributeOf(tag: string, name: string): string | undefined {
-  return new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)`).exec(tag)?.[1];
 }

@@ -2,14 +2,18 @@ import { serialize } from "node:v8";
 import { parse } from "csv-parse/sync";
 import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
+import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { decode } from "./decode.ts";
 import { digitsByStyle, withLeadingZeros } from "./leadingZeros.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
+import { sheetsIn } from "./sheetsIn.ts";
 
 const MOST_LINES = 100_000;
 const MOST_COLUMNS = 10_000;
 const MOST_CELLS = 1_000_000;
+/** So many of the other sheets are named. */
+const MOST_NAMES = 20;
 const MOST_UNPACKED = 200 * 2 ** 20;
 const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
 
@@ -23,12 +27,17 @@ const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
 const separatorLine = /^"?sep=(.)"?\r?\n/i;
 /** So files keep the zeros of ="00012345" from spreadsheet programs. */
 const textFormula = /^="([^"]*)"$/;
-const aSheet = /<(?:[^\s<>/:]+:)?sheet\s/;
-const hiddenSheet =
-  /<((?:[^\s<>/:]+:)?sheet)\s[^<>]*\bstate\s*=\s*["'](?:hidden|veryHidden)["'][^<>]*(?:\/>|>\s*<\/\1>)/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
+const aCell = /<(?:[^\s<>/:]+:)?c[\s>]/;
+/** Spreadsheet programs keep those that have a colour or a frame. */
+const emptyCell = /<((?:[^\s<>/:]+:)?c)\s[^<>]*(?:\/>|><\/\1>)/g;
+const emptyRow = /<((?:[^\s<>/:]+:)?row)\s[^<>]*(?:\/>|>\s*<\/\1>)/g;
+const mergedCells = /<(?:[^\s<>/:]+:)?mergeCell\s[^<>]*\bref\s*=\s*["']([A-Z]+)(\d+):[A-Z]+(\d+)/g;
 
-interface Table extends Pick<Lines, "delimiter" | "doubtful"> {
+/** Merged cells of one column, from their first line to the last, counted from 0. */
+type Merged = [column: number, from: number, to: number];
+
+interface Table extends Pick<Lines, "delimiter" | "notes"> {
   rows: unknown[][];
 }
 
@@ -56,44 +65,75 @@ function withinWidth(cells: unknown[], width: number): unknown[] {
 }
 
 /**
- * The cells of a workbook's first visible sheet or of a CSV file, line by line. The content shows which it is: browsers on
- * Windows call both "Excel".
+ * The cells of a workbook's first sheet or of a CSV file, line by line. The content shows which it is: browsers on Windows call
+ * both "Excel".
  */
 async function readTable(bytes: Buffer): Promise<Table> {
   const start = bytes.toString("hex", 0, 4);
   if (start === "d0cf11e0")
     throw new Refusal(400, "This is a workbook in the old format. Save it as .xlsx or .csv.");
   if (start !== "504b0304") return readCsv(bytes);
-  return { rows: await readSheet(readableWorkbook(bytes)) };
+  const { workbook, sheets, merged } = readableWorkbook(bytes);
+  const [sheet, ...others] = sheets.filter(({ path }) => merged.has(path));
+  if (!sheet) return { rows: [] };
+  const rows = withMerged(await readSheet(workbook, sheet.number), merged.get(sheet.path));
+  const names = others.slice(0, MOST_NAMES).map(({ name }) => `"${name}"`);
+  const first = `Only the first sheet, "${sheet.name}", was read.`;
+  const note = `${first} To import another one, move it to the front: ${names.join(", ")}`;
+  return { rows, notes: names.length ? [note] : [] };
+}
+
+/** Of merged cells, only the first one holds their value: it counts for each line that says something else, too. */
+function withMerged(rows: unknown[][], merged: readonly Merged[] = []): unknown[][] {
+  const areFilled = rows.map((cells) => !cells.every(isBlank));
+  for (const [column, from, to] of merged)
+    for (let line = from + 1; line <= to && line < rows.length; line++)
+      if (areFilled[line]) rows[line][column] = rows[from][column];
+  return rows;
+}
+
+function mergedIn(sheet: string): Merged[] {
+  const merged = Array.from(
+    sheet.matchAll(mergedCells),
+    ([, letters, from, to]): Merged => [columnNumber(letters) - 1, Number(from) - 1, Number(to) - 1],
+  );
+  return merged.filter(([, from]) => from > 0); // the header names columns, not documents
 }
 
 /**
  * Refuses what is too large: two cells in opposite corners make a sheet of seventeen thousand million. Says some things
  * as the library understands them.
  */
-function readableWorkbook(bytes: Buffer): Buffer {
+function readableWorkbook(bytes: Buffer) {
   let unpacked = 0;
   const parts = unzipSync(bytes, {
     filter({ name, originalSize }) {
       unpacked += originalSize;
       if (unpacked > MOST_UNPACKED) throw new Refusal(400, tooLarge);
       return (
-        /^xl\/(?:workbook|styles)\.xml$/.test(name) ||
+        /^xl\/(?:workbook\.xml|styles\.xml|_rels\/workbook\.xml\.rels)$/.test(name) ||
         (name.startsWith("xl/worksheets/") && name.endsWith(".xml"))
       );
     },
   });
+  const textOf = (name: string) => Buffer.from(parts[name] ?? []).toString();
+  const sheets = sheetsIn(textOf("xl/workbook.xml"), textOf("xl/_rels/workbook.xml.rels"));
+  /** Of the sheets that hold something. */
+  const merged = new Map<string, Merged[]>();
   const changed: Record<string, Uint8Array> = {};
   const { "xl/styles.xml": styles = new Uint8Array(), ...others } = parts;
   const digits = digitsByStyle(Buffer.from(styles).toString("latin1"));
   for (const [name, part] of Object.entries(others)) {
     const text = Buffer.from(part).toString("latin1");
-    const readable =
-      name === "xl/workbook.xml" ? withoutHidden(withFirstDay(text)) : readableSheet(text, digits);
+    const isSheet = name.startsWith("xl/worksheets/");
+    const readable = isSheet ? readableSheet(text, digits) : withFirstDay(text);
+    if (isSheet && aCell.test(readable)) merged.set(name, mergedIn(readable));
     if (readable !== text) changed[name] = Buffer.from(readable, "latin1");
   }
-  if (!Object.keys(changed).length) return bytes;
-  return Buffer.from(zipSync({ ...unzipSync(bytes), ...changed }, { level: 0 }));
+  const workbook = Object.keys(changed).length
+    ? Buffer.from(zipSync({ ...unzipSync(bytes), ...changed }, { level: 0 }))
+    : bytes;
+  return { workbook, sheets, merged };
 }
 
 /** Some programs write "true" where others write 1. The dates would be four years off. */
@@ -101,15 +141,10 @@ function withFirstDay(workbook: string): string {
   return workbook.replace(/(?<=\sdate1904\s*=\s*["'])true/, "1");
 }
 
-/** People mean the first sheet that they see. */
-function withoutHidden(workbook: string): string {
-  const seen = workbook.replace(hiddenSheet, "");
-  return aSheet.test(seen) ? seen : workbook;
-}
-
 /** The error of a formula becomes a text, which no field takes: else the cell would seem to be empty. */
 function readableSheet(sheet: string, digits: ReadonlyMap<string, number>): string {
-  const whole = cellWithoutPlace.test(sheet) ? withPlaces(sheet) : sheet;
+  const placed = cellWithoutPlace.test(sheet) ? withPlaces(sheet) : sheet;
+  const whole = placed.replace(emptyCell, "").replace(emptyRow, "");
   mustBeSmall(whole);
   return withLeadingZeros(whole.replace(errorCell, "$1str"), digits);
 }
@@ -155,7 +190,7 @@ function columnLetters(number: number): string {
 }
 
 function readCsv(bytes: Buffer): Table {
-  const { text: whole, doubtful } = decode(bytes);
+  const { text: whole, doubtful = [] } = decode(bytes);
   const [firstLine = "", named] = separatorLine.exec(whole) ?? [];
   const text = whole.slice(firstLine.length);
   const [head] = text.replace(quotedCell, "$1").split("\n", 1);
@@ -165,5 +200,10 @@ function readCsv(bytes: Buffer): Table {
   const to = MOST_LINES + 2;
   const rows = parse(text, { delimiter, to, relax_column_count: true, relax_quotes: true, trim: true });
   const shown = rows.map((cells) => cells.map((cell) => cell.replace(textFormula, "$1")));
-  return { rows: shown, delimiter, doubtful };
+  return { rows: shown, delimiter, notes: doubtful.length ? [describeLetters(doubtful)] : [] };
+}
+
+function describeLetters(words: readonly string[]): string {
+  const read = `Special letters were read as in "${words.join('", "')}".`;
+  return `${read} If that's wrong, save the file as "CSV UTF-8" or .xlsx.`;
 }

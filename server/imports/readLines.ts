@@ -9,8 +9,8 @@ export interface Lines {
   portions: Uint8Array[];
   /** What separates the cells of a CSV file. */
   delimiter?: string;
-  /** Some words that would read otherwise if the file came from another country. */
-  doubtful?: string[];
+  /** What of the file is doubtful or was left out, for people. */
+  notes?: string[];
   /** Why the file can't be read, for people. */
   refusal?: string;
 }

@@ -27,8 +27,11 @@ export interface ImportJob extends Owned {
   readTo?: number;
   isCancelled?: boolean;
   isFinished?: boolean;
-  /** It has made nothing yet: whoever began it is to say what becomes of the lines that were there already. */
-  question?: { known: number; lines: number };
+  /**
+   * It has made nothing yet: whoever began it is to say what becomes of the lines that were there already, and whether the columns
+   * that fill no field can be left out.
+   */
+  question?: { known: number; lines: number; unknown?: string[] };
 }
 
 export interface LeftOutLines {

@@ -66,7 +66,7 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
   ];
   expect(await imported(Buffer.from(lines.join("\r\n"), "latin1"))).toEqual([
     "2 documents created.",
-    "Unknown columns were left out: Nonsense, sample",
+    "Columns without a field of their own: Nonsense, sample",
     expect.stringMatching(/^Line 4 .*"Nobody"/),
     expect.stringMatching(/^Line 5 .*"12 pcs"/),
     expect.stringMatching(/^Line 6 .*"2026-02-30"/),
@@ -115,7 +115,7 @@ test("of two columns for one field the first counts, and a button without a name
   const lines = ["order;verdict;Order;ORDER;good", "IM-1011;good;IM-1012;IM-1013;yes"];
   expect(await imported(lines.join("\n"), id)).toEqual([
     "1 document created.",
-    "Unknown columns were left out: Order, ORDER",
+    "Columns without a field of their own: Order, ORDER",
   ]);
   expect(await dataOf("IM-1011")).toEqual([
     { k: "order", v: "IM-1011" },
@@ -172,7 +172,7 @@ test("however many lines are wrong, each is named: a whole file sent again would
 });
 
 const greek = [
-  { id: "1", t: "Alpha", v: "A", tr: { en: "First" } },
+  { id: "1", t: "Alpha", v: "A", tr: { en: "The\u00a0First" } },
   { id: "2", t: "Béta", v: "B" },
   { id: "3", t: "BÉTA", v: "C" },
   { id: "4", t: "Others", items: [{ id: "5", t: "Délta" }] },
@@ -197,7 +197,7 @@ const typed: [settings: PageComponent, text: string, stored: unknown, reason?: s
   [{ xtype: "numberfield" }, "1e3", 1000],
   [{ xtype: "numberfield" }, "#DIV/0!", undefined, "."],
   [choice, "alpha", "A"],
-  [choice, "First", "A"],
+  [choice, "the  first", "A"],
   [choice, "BÉTA", "C"],
   [choice, "beta", undefined, "."],
   [{ xtype: "combo" }, "Omega", "Omega"],
@@ -327,7 +327,8 @@ test("the starter file can be filled in and uploaded, whatever the fields' names
   }));
   const areas = ["a1", "a2"].map((key) => ({ xtype: "vexo-tagfield", key, keyName: key, itemId: key }));
   const lists = areas.map(({ itemId }): ListBinding => ({ key: itemId, listId, type: "user" }));
-  const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields, ...areas], lists);
+  const table = { xtype: "flextable", key: "notes" }; // no text makes its cells
+  const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields, ...areas, table], lists);
   const { url } = (await examples.admin.get(`import/${id}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
@@ -348,7 +349,7 @@ test.each(["Order;PO", "PO;Order"])(
     const id = await addImport([{ xtype: "textfield", key: "order" }], [], {}, map);
     expect(await imported(`${heads}\n${heads.replace("PO", "IM-1014")}`, id)).toEqual([
       "1 document created.",
-      "Unknown columns were left out: Order",
+      "Columns without a field of their own: Order",
     ]);
     expect(await valuesOf("IM-1014")).toEqual({ order: "IM-1014" });
   },
@@ -496,7 +497,7 @@ test("lines whose documents are there already come again only for whoever says s
   const rows = [["lot", "order", "due"], same, same, same, [2, "AG-2"]];
   const corrected = await writeExcelFile(rows).toBuffer();
   expect(await endOf(corrected, id, "?repeated=ask")).toMatchObject({
-    msg: "2 of 4 lines are there already: nothing was imported.",
+    msg: "Nothing was imported.\n2 of 4 lines are there already.",
     question: { known: 2, lines: 4 },
   });
   const leftOut = "2 of 4 lines are there already, and left out.";
@@ -504,11 +505,43 @@ test("lines whose documents are there already come again only for whoever says s
   expect(await imported(corrected, id, "?repeated=import")).toEqual(["4 documents created."]);
 
   const { forms } = (await admin.get("form/?search=AG-2")).json;
-  const exported = `Document Id;order;lot\n${forms[0].formId};AG-2;3`;
-  expect((await endOf(exported, id, "?repeated=ask")).question).toEqual({ known: 1, lines: 1 });
+  const exported = `Document Id;Document;order;lot\n${forms[0].formId};AG-2;AG-2;3`;
+  const isThere = { known: 1, lines: 1, unknown: [] };
+  expect((await endOf(exported, id, "?repeated=ask")).question).toEqual(isThere);
   for (const { formId } of forms) await admin.delete(`form/${formId}`);
   expect(await imported(exported, id)).toEqual(["1 document created."]);
-  expect((await endOf(corrected, id, "?repeated=ask")).question).toEqual({ known: 3, lines: 4 });
+  expect((await endOf(corrected, id, "?repeated=ask")).question).toMatchObject({ known: 3, lines: 4 });
+});
+
+test("whoever wants to be asked is shown unknown columns before there are documents", async () => {
+  const lines = "order;Nonsense\nIM-1041;x";
+  expect(await endOf(lines, importId, "?repeated=ask")).toMatchObject({
+    msg: "Nothing was imported.\nColumns without a field of their own: Nonsense",
+    question: { known: 0, lines: 1, unknown: ["Nonsense"] },
+  });
+  expect((await imported(lines))[0]).toBe("1 document created.");
+});
+
+test("a workbook reads as people see it: cells can be merged, formatted or calculated, headers broken or translated", async () => {
+  const fields = [
+    { xtype: "textfield", key: "order" },
+    { xtype: "textfield", key: "vendor", fieldLabel: "Vendor Name" },
+    { xtype: "numberfield", key: "price", fieldLabel: "Unit Price" },
+  ];
+  const translations = { de: [{ k: "price", tr: { fieldLabel: "Stückpreis" } }] };
+  const id = await addImport(fields, [], { translations });
+  const vendor = { value: "Lotus", rowSpan: 3 };
+  const data = [["order", "Vendor\n Name", "Stückpreis"], ["ME-1", vendor, 12.345678], ["ME-2"], []];
+  const sheets = ["R & D", "2017", "Empty"].map((sheet, index) => ({ sheet, data: index < 2 ? data : [] }));
+  const parts = unzipSync(await writeExcelFile(sheets).toBuffer());
+  const [first, stray] = ["xl/worksheets/sheet1.xml", '<row r="1048576"><c r="A1048576" s="0"/></row>'];
+  parts[first] = strToU8(strFromU8(parts[first]).replace("</sheetData>", `${stray}</sheetData>`));
+  expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
+    "2 documents created.",
+    'Only the first sheet, "R & D", was read. To import another one, move it to the front: "2017"',
+  ]);
+  expect(await valuesOf("ME-1")).toEqual({ order: "ME-1", vendor: "Lotus", price: 12.35 });
+  expect(await valuesOf("ME-2")).toEqual({ order: "ME-2", vendor: "Lotus" });
 });
 
 test("a workbook's codes keep their zeros, and a file for spreadsheet programs says nothing of how it is written", async () => {

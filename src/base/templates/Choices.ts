@@ -1,5 +1,6 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { searchable } from "../text/searchFor";
+import { withSingleBlanks } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { takesSeveral } from "./controlTypes";
@@ -27,8 +28,8 @@ export class Choices {
       component.xtype !== "radiogroup" &&
       !takesSeveral(component);
     const choices = withNested(offer.items).filter((choice) => isChoosable(choice, component));
-    const named = [textOf, itemValue, translationOf].flatMap(
-      (nameOf) => choices.map((choice) => ({ choice, name: String(nameOf(choice) ?? "").trim() })), // as a cell is read
+    const named = [textOf, itemValue, translationOf].flatMap((nameOf) =>
+      choices.map((choice) => ({ choice, name: withSingleBlanks(String(nameOf(choice) ?? "")) })),
     );
     const byName = groupBy(named, ({ name }) => name);
     this.#byName = new Map([...byName].map(([name, all]) => [name, all.map(({ choice }) => choice)]));
@@ -39,7 +40,8 @@ export class Choices {
    * Choices are named by their text, also in the user's language, or by their value. Where only they count, case and accents
    * needn't be right. Where the document's rules narrow the list, they give the filter value.
    */
-  entriesFor(name: string, filterValue = this.component?.filterValue): DataEntry[] | undefined {
+  entriesFor(text: string, filterValue = this.component?.filterValue): DataEntry[] | undefined {
+    const name = withSingleBlanks(text);
     const find = (each: string) =>
       this.#byName.get(each)?.find(({ f }) => isBlank(filterValue) || f === filterValue);
     const choice = find(name) ?? (this.takesAnyText ? undefined : this.#onlyOne(name, find));

@@ -47,6 +47,11 @@ export function replaceAccented<T>(value: T): T | string {
   return value.normalize("NFD").replace(COMBINING_MARKS, "");
 }
 
+/** A text as people compare it by sight: line breaks, no-break spaces and several blanks are one blank. */
+export function withSingleBlanks(text: string): string {
+  return text.replace(/\s+/g, " ").trim();
+}
+
 /** A text with "<br>" for each line break; anything else comes back unchanged. @public */
 export function replaceNewLine<T>(value: T): T | string {
   if (typeof value !== "string") return value;

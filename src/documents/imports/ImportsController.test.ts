@@ -56,14 +56,16 @@ test("an upload belongs to the import that was chosen when it began; other files
   window.end();
 });
 
-test("whoever sends a file again says what becomes of the lines that are there already", async () => {
+test("whoever sends a file again says what becomes of unknown columns, and of the lines that are there already", async () => {
   const { window, sent, request } = await open([{ importId: "a" }]);
   const ask = vi.spyOn(UI, "messageBox").mockResolvedValue({ button: "no", text: "" });
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(true);
   const uploaded = window.upload([new File([""], "a.csv", { type: "text/csv" })]);
   (await request(1))(Response.json(job));
   await uploaded;
-  (await request(2))(Response.json({ msg: "", question: { known: 4, lines: 5 } }));
+  (await request(2))(Response.json({ msg: "", question: { known: 4, lines: 5, unknown: ["<i>"] } }));
   await request(3);
+  expect(confirm.mock.lastCall?.[1]).toContain("&lt;i&gt;");
   expect(ask.mock.lastCall?.[0].message).toContain("4 of the 5 lines");
   expect(sent.at(-1)).toContain("repeated=import");
   window.end();

@@ -3,6 +3,7 @@ import { clock } from "../../base/dates/clock";
 import { dateOrder } from "../../base/dates/dates";
 import { Collection } from "../../base/records/Collection";
 import { counted } from "../../base/text/counted";
+import { html } from "../../base/text/html";
 import { naming, RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { untilAnswered } from "../../core/requests/untilAnswered";
@@ -15,10 +16,11 @@ import { UI } from "../../ui/UI";
 
 type LogFields = Record<string, unknown>;
 
-/** What a job ends with that has made nothing yet, as documents of some lines are there already. */
+/** What a job ends with that has made nothing yet: it would leave out lines that are there already, and unknown columns. */
 interface Question {
   known: number;
   lines: number;
+  unknown?: string[];
 }
 
 const acceptedTypes = [
@@ -113,15 +115,19 @@ export class ImportsController extends ViewController {
     }, "Uploading...");
   }
 
-  async #askAbout(job: ImportLog, { known, lines }: Question): Promise<void> {
+  async #askAbout(job: ImportLog, { known, lines, unknown = [] }: Question): Promise<void> {
     const again = this.#again.get(job);
     if (!again) return; // begun in another window
+    const columns = html`These columns have no field of their own:<br>${unknown}<br>Import the file without them?`;
+    if (unknown.length && !(await UI.confirm("Unknown Columns", columns))) return;
+    if (!known) return again();
     const isWhole = known === lines;
+    const consequence = "Their documents stay as they are, also where the file was changed.";
     const { button } = await UI.messageBox({
       title: "Already Imported",
       message: isWhole
-        ? `All of this file is there already (${counted(lines, "line")}). Import it a second time, as new documents?`
-        : `${known} of the ${lines} lines in this file are there already. Import only the others?`,
+        ? `All of this file is there already (${counted(lines, "line")}). ${consequence} Import it a second time, as new documents?`
+        : `${known} of the ${lines} lines in this file are there already. ${consequence} Import only the others?`,
       buttons: { cancel: "Cancel", no: "Import All", ...(!isWhole && { yes: "Import New Lines" }) },
       buttonCls: { yes: "primary" },
     });
