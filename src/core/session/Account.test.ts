@@ -192,6 +192,16 @@ test("a silent request for the token holds nobody up while it hangs, and serves 
   expect(fetch).toHaveBeenCalledTimes(3);
 });
 
+test("a silent request that another has overtaken gets its token as soon as its own is answered", async () => {
+  vi.stubGlobal("fetch", vi.fn(() => new Promise(() => {})).mockResolvedValueOnce(new Response("token")));
+  antiForgeryToken.drop();
+  const silent = antiForgeryToken.ensure({ silent: true });
+  void antiForgeryToken.ensure();
+  await silent;
+  expect(antiForgeryToken.held).toBe("token");
+  antiForgeryToken.drop();
+});
+
 test("another tenant keeps the way of signing in", async () => {
   storedUser.replace({ ...profile, usesAD: true });
   const sent = answerRequests({ "account/switch": { body: { ...profile, tenantId: "T2" } } });

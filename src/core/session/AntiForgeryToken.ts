@@ -6,7 +6,7 @@ class AntiForgeryToken {
   /** None before the first request that needs one, and after signing out. */
   held: string | undefined;
   #request: Promise<string> | undefined;
-  /** The request is under way, and nobody would be told of its failure. */
+  /** Nobody would be told of the request's failure. */
   #isSilent = false;
 
   /**
@@ -14,15 +14,14 @@ class AntiForgeryToken {
    * caller only, so others don't wait for that request.
    */
   ensure({ fresh = false, silent = false } = {}): Promise<string> {
-    if (this.#request && !fresh && (silent || !this.#isSilent)) return this.#request;
+    if (this.#request && !fresh && (silent || this.held || !this.#isSilent)) return this.#request;
     const request = fetchToken(silent);
     this.#request = request;
     this.#isSilent = silent;
     request.then(
       (token) => {
-        if (this.#request !== request) return;
-        this.held = token;
-        this.#isSilent = false;
+        // One that others haven't waited for serves whoever has: they send what is held.
+        if (this.#request === request || !this.held) this.held = token;
       },
       () => {
         if (this.#request === request) this.drop(); // the next request fetches it again
