@@ -1,5 +1,4 @@
 import { besideItems } from "../../src/base/templates/fieldValues.ts";
-import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
@@ -22,7 +21,6 @@ export function readableValues(
   template: Pick<Template, "keyMap" | "pages">,
 ): (stored: ReadonlyMap<string, unknown>, nameItem?: NameItem) => Map<string, unknown> {
   const textOf = storedTexts(template);
-  const labelOf = chosenLabels(template.pages);
   const isBesideItem = besideItems(template.keyMap);
   const named = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("-display") ? key : [])));
   return (stored, nameItem = (_, name) => name) => {
@@ -33,7 +31,6 @@ export function readableValues(
       const hasName = named.has(`${plainKey}-display`);
       const shown =
         nameItem(plainKey, hasName ? stored.get(`${key}-display`) : undefined, value) ||
-        labelOf(plainKey, value) ||
         textOf(plainKey, value);
       if (isEmpty(shown)) continue;
       const [, field] = (key.endsWith("._") && CHOSEN_ITEM.exec(key)) || [];

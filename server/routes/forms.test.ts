@@ -370,6 +370,35 @@ test("once an answer is corrected in its template, older documents go by the new
   ]);
 });
 
+test("an answer that is labelled anew goes by its label for searches, data views and the watchlist, too", async () => {
+  const { admin, inspector } = examples;
+  const design = (boxLabel: string) => {
+    const button = { xtype: "radio", itemId: "_no", key: "no", keyName: "Rejected", boxLabel };
+    const group = { xtype: "radiogroup", itemId: "_result", key: "result", shallow: true, items: [button] };
+    return { name: "Lots", pages: [{ items: [group] }], keyMap: [{ key: "result" }, { key: "no" }] };
+  };
+  const { templateId, lastChange } = (await admin.post("template/", design("Rejected"))).json;
+  const data = [
+    { k: "result", v: "Rejected" },
+    { k: "no", v: true },
+  ];
+  await inspector.post("form/", { templateId, data });
+  await admin.put(`template/${templateId}`, { ...design("Sent Back"), lastChange });
+  const found = async (text: string) =>
+    (await admin.get(`form/?template=${templateId}&search=${text}`)).json.forms.length;
+  await expect.poll(() => found("sent back")).toBe(1);
+
+  const projection = { templateProjections: [{ templateId, keys: { result: "result" } }] };
+  const { dataViewId } = (await admin.post("dataviews/", { name: "V", isTql: true, projection })).json;
+  const { json } = await admin.post("dataviews/query", { dataViewId });
+  expect(json.projection.data).toMatchObject([{ result: "Sent Back" }]);
+
+  const restrictor = { segments: [{ data: [{ k: "result", v: "Sent Back" }] }] };
+  await admin.post("watchlist/rules", { templateId, restrictor });
+  await inspector.post("form/", { templateId, title: "Lot 7", data });
+  await expect.poll(async () => (await admin.get("notification/")).text).toContain("Lot 7");
+});
+
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
   const { admin } = examples;
   const keyMap = ["price", "limit", "total", "fee", "verdict"].map((key) => ({ key }));

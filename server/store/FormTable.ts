@@ -1,8 +1,14 @@
 import { renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
+import { firstValues } from "../../src/base/entries/firstContents.ts";
+import { NAME } from "../../src/base/templates/namesOrValues.ts";
+import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form } from "../records/Form.ts";
 import type { TagName } from "../records/records.ts";
+import type { Template } from "../records/Template.ts";
 import type { Database } from "./Database.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import { FormTexts } from "./FormTexts.ts";
@@ -77,10 +83,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       },
       valuesOf: (form) => {
         const template = readings.templates.get(form.content.templateId);
-        if (!template) return form.content.data;
+        if (!template) return firstValues(form.content.data);
         // Of several values of a field, the first counts: what its chosen button is called by now.
         const answers = renamedChoices(new DocumentData(form.content), template);
-        return [...answers, ...shownValues(template)(form)];
+        return withLabels(firstValues([...answers, ...shownValues(template)(form)]), template);
       },
     });
   }
@@ -307,4 +313,13 @@ export function companiesOf(form: Form): string[] {
 
 export function partnersOf({ link, shares }: Form): string[] {
   return [...(link ? [link.partnerId] : []), ...shares.map((share) => share.tenantId)];
+}
+
+/** With the labels of chosen buttons beside the names that are stored for these. */
+function withLabels(data: DataEntry[], { pages = [] }: Template): DataEntry[] {
+  const labelOf = chosenLabels(pages);
+  return data.flatMap((entry) => {
+    const label = labelOf(removeKeyIndices(entry.k), entry.v);
+    return label && label !== entry.v ? [entry, { k: entry.k + NAME, v: label }] : [entry];
+  });
 }

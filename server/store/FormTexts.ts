@@ -1,6 +1,5 @@
 import { setImmediate } from "node:timers/promises";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -42,7 +41,7 @@ export class FormTexts {
     readonly documents: {
       /** The document in a row. If the known one still has its texts, it spares the look at long values. */
       read(seq: number, known?: Form): Form | undefined;
-      /** What its template makes of its values. */
+      /** What its template makes of its values; one for each key. */
       valuesOf(form: Form): DataEntry[];
     },
   ) {
@@ -234,7 +233,7 @@ export class FormTexts {
 /** The values of each field as they are shown, whatever their rows; under the empty key the title. */
 function textsOf({ content }: Form, data: DataEntry[]): Record<string, string[]> {
   const texts = new Map([["", new Set([plain(content.title)])]]);
-  for (const { k, v } of firstValues(data)) {
+  for (const { k, v } of data) {
     const key = removeKeyIndices(k);
     const text = plain(String(withoutNoise(v) ?? ""));
     const known = texts.get(key);

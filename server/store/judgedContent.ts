@@ -1,10 +1,11 @@
 import { buttonKeys, renamedChoices } from "../../src/base/calculation/radioChoices.ts";
 import { shownValues } from "../../src/base/calculation/shownValues.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { keyOfValue, presentKey } from "../../src/base/templates/convertedKeys.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { followKey } from "../../src/base/templates/movedKeys.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
 import { comparedAs } from "../../src/base/values/valueOfType.ts";
@@ -71,17 +72,23 @@ const schemaOf = onceFor(({ keyMap, formerKeys = {} }: Template) => {
   return { presentKeyOf, fieldAt: (key: string) => fields.get(presentKey(fields, presentKeyOf(key)) ?? "") };
 });
 
-type PresentNames = ReadonlyMap<unknown, string | undefined>;
+type PresentNames = ReadonlyMap<unknown, string | readonly string[] | undefined>;
 
 /** Of a list that has short values now. */
 const shortValuesIn = onceFor(
   ({ items }: List): PresentNames => new Map(Array.from(itemsOf(items), ({ t, v }) => [t, v] as const)),
 );
 
-/** Of a radio group, whose buttons may have got other names since. */
+/** Of a radio group, whose buttons may have got other names since, and have labels. */
 function presentAnswers(content: FormContent, template: Template, key: string): PresentNames | undefined {
   if (!buttonKeys(key, template.pages).length) return undefined;
   const document = new DocumentData(content);
-  const renamed = renamedChoices(document, template).filter(({ k }) => removeKeyIndices(k) === key);
-  return new Map(renamed.map(({ k, v }) => [document.getValue(k), String(v ?? "")]));
+  const renamed = firstByKey(renamedChoices(document, template));
+  const labelOf = chosenLabels(template.pages ?? []);
+  return new Map(
+    document.getRecords(key).map(({ k, v }) => {
+      const name = renamed.get(k) ?? v;
+      return [v, [name, labelOf(key, name) || name].map(String)];
+    }),
+  );
 }

@@ -9,8 +9,9 @@ import {
   withOtherTexts,
 } from "../../src/base/templates/movedKeys.ts";
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
-import { buttonIds } from "../../src/base/templates/renamedButtons.ts";
+import { radioButtons } from "../../src/base/templates/radioButtons.ts";
 import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import type { Condition } from "../records/records.ts";
 import type { MergeTemplate, Template } from "../records/Template.ts";
@@ -71,7 +72,7 @@ function readsOtherwise(template: Template, before: Template): boolean {
 function shownBeside({ keyMap, pages, repeaters = [], conditionalStyles = [], calculations = [] }: Template) {
   const totals = totalsOf(keyMap).map(({ key }) => key);
   const hiding = totals.length ? conditionalStyles.filter(canHide) : [];
-  const answers = buttonIds(pages);
+  const answers = walkPages(pages ?? [], radioButtons);
   return { repeaters, totals, hiding, calculations: hiding.length ? calculations : [], answers };
 }
 

@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { plainText } from "../text/plainText";
 import { searchable } from "../text/searchFor";
+import { onceFor } from "../values/onceFor";
 import type { Offer } from "./listOffers";
 import type { PageComponent } from "./PageComponent";
 import { componentsByKey } from "./walkPages";
@@ -40,16 +41,14 @@ export function unnamedButton(component: PageComponent, label: string): DataEntr
 }
 
 /** Finds the label of the button that a radio group has stored, by the group's key without row indices. */
-export function chosenLabels(
-  pages: readonly PageComponent[] = [],
-): (key: string, stored: unknown) => string | undefined {
+export const chosenLabels = onceFor((pages: readonly PageComponent[]) => {
   const labelsOf = (group: PageComponent) =>
     new Map(radioButtons(group)?.map(({ name, label }) => [name, plainText(label)]));
   const labels = new Map(
     Array.from(componentsByKey(pages, radioButtons), ([key, group]) => [key, labelsOf(group)]),
   );
-  return (key, stored) => labels.get(key)?.get(stored);
-}
+  return (key: string, stored: unknown) => labels.get(key)?.get(stored);
+});
 
 /**
  * Has a group store what its chosen button is labelled: rules, searches and files ask for what people read. A button whose

@@ -4,6 +4,7 @@ import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
 import { readNotes, textOfNotes } from "./noteList";
 import type { PageComponent } from "./PageComponent";
+import { chosenLabels } from "./radioButtons";
 import { componentsByKey } from "./walkPages";
 
 const TEST_VALUE = /\.samples\._$/;
@@ -13,11 +14,14 @@ interface StoredPages {
   readonly pages?: readonly PageComponent[];
 }
 
-/** What some controls store as JSON or as a sign: returns it as people read it, by its key without row indices. */
+/** What some controls store as JSON, a sign or a name: returns it as people read it, by its key without row indices. */
 export function storedTexts({ keyMap, pages = [] }: StoredPages): (key: string, value: unknown) => unknown {
   const notes = drawingNotes(keyMap);
   const fields = componentsByKey(pages);
+  const labelOf = chosenLabels(pages);
   return (key, value) => {
+    const label = labelOf(key, value);
+    if (label) return label;
     if (notes.has(key)) {
       const list = tryParseJson(String(value));
       return Array.isArray(list) ? textOfNotes(readNotes(list)) : value;

@@ -12,7 +12,6 @@ import {
   withEachChoiceOnce,
 } from "../../base/templates/fieldValues";
 import { readNotes } from "../../base/templates/noteList";
-import { chosenLabels } from "../../base/templates/radioButtons";
 import { storedTexts } from "../../base/templates/storedTexts";
 import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
@@ -135,10 +134,10 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
 
 /** Reads values as the form and its history show them. */
 function textsIn({ pages, keyMap }: Template): (value: FieldValue) => string {
-  const [shown, stored, labelOf] = [fieldTexts(pages), storedTexts({ pages, keyMap }), chosenLabels(pages)];
+  const [shown, stored] = [fieldTexts(pages), storedTexts({ pages, keyMap })];
   return ({ k, v, details }) => {
     const key = removeKeyIndices(k);
-    return shownText(shown(k, details.get("-display") ?? labelOf(key, v) ?? stored(key, v)));
+    return shownText(shown(k, details.get("-display") ?? stored(key, v)));
   };
 }
 
