@@ -17,7 +17,9 @@ import { FormSwitch } from "./FormSwitch";
 import { openPlace } from "./openPlace";
 import { ViewportController } from "./ViewportController";
 
+const persist = vi.fn();
 vi.stubGlobal("document", { title: "", hidden: true });
+vi.stubGlobal("navigator", { storage: { persist } });
 const clock = new ManualClock();
 const upload = vi.spyOn(FormService, "upload");
 const getView = vi.spyOn(FormService, "getView");
@@ -83,6 +85,18 @@ test("a document that was left open comes back at the page where its user was", 
   expect(openPlace.load().id).toBe(form.id);
   await inTime(forms.closeForm());
   expect(openPlace.load()).toEqual({});
+});
+
+test("the browser is asked to keep what stays on the device once its document is left: it may ask the user", async () => {
+  const form = local();
+  await inTime(forms.openSavedForm(form));
+  expect(persist).not.toHaveBeenCalled();
+  await inTime(forms.closeForm());
+  expect(persist).toHaveBeenCalledOnce();
+  await inTime(forms.openSavedForm(form));
+  Forms.remove(form);
+  await inTime(forms.closeForm());
+  expect(persist).toHaveBeenCalledOnce();
 });
 
 test("a document that takes long to come can be called off, and is read on", async () => {

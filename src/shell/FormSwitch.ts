@@ -16,6 +16,7 @@ import { Templates } from "../data/templates/Templates";
 import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
 import { formController } from "../forms/runtime/FormController";
+import { keepStorage } from "../platform/keepStorage";
 import { howToReturn } from "../portal/lists/documentFacts";
 import { UI } from "../ui/UI";
 import { openPlace } from "./openPlace";
@@ -88,9 +89,10 @@ export class FormSwitch {
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
     const { stage } = this.viewport;
+    const { form } = formController;
     openPlace.save({});
     await this.viewport.underMask(async () => {
-      const merged = formController.form?.shouldRefreshRemoteForms ? formController.form : undefined;
+      const merged = form?.shouldRefreshRemoteForms ? form : undefined;
       await formController.reset();
       const upload = actions.find((action) => action.type === "upload");
       const sent = upload && (await this.#upload(upload.form));
@@ -99,6 +101,7 @@ export class FormSwitch {
       if (next && (await this.#openFromServer(next.formId))) return;
       const created = actions.find((action) => action.type === "newForm");
       this.viewport.showPortal({ focusedForm: sent ?? merged, mergeResult: created?.mergeResult });
+      if (form && Forms.records.includes(form)) void keepStorage();
     });
   }
 

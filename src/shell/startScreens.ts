@@ -3,6 +3,7 @@ import { startChat } from "../chat/startChat";
 import { Forms } from "../data/documents/Forms";
 import "../data/sharedCollections";
 import { Templates } from "../data/templates/Templates";
+import { asksBeforeKeeping, keepStorage } from "../platform/keepStorage";
 import { phoneShell } from "../platform/phoneShell";
 import { type Directory, openFrom } from "../ui/screens";
 import { followStartAddress } from "./followStartAddress";
@@ -20,13 +21,11 @@ export function startScreens(screens: Directory, hasSignedIn: boolean): Viewport
   return viewport;
 }
 
-/**
- * A browser that is short of room clears what it wasn't asked to keep. Some put the question to the user, so it comes
- * with the first work that is kept there.
- */
+/** From the first work on; but nobody is asked in the middle of it: that waits until somebody leaves it on the device. */
 async function keepWork(): Promise<void> {
+  if (asksBeforeKeeping) return;
   await when(() => Forms.records.length > 0 || Templates.records.some(({ dirty }) => dirty));
-  if (!(await navigator.storage?.persisted?.())) await navigator.storage?.persist?.();
+  await keepStorage();
 }
 
 /** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */

@@ -12,6 +12,7 @@ import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { NewForm } from "../../forms/newDocuments/NewForm";
+import { keepStorage } from "../../platform/keepStorage";
 import { UI } from "../../ui/UI";
 import { mayCreateFrom } from "../lists/documentFacts";
 import { FormExports } from "./FormExports";
@@ -56,7 +57,9 @@ export class SelectionActions {
     if (!editable.length) return;
     if (edit && editable.length === 1) return this.#edit(editable[0]);
     const copies = await this.#download(editable, forms);
-    if (copies && Forms.records.length) app.fire("switchtab", "vexo-portal-localforms");
+    if (!copies || !Forms.records.length) return;
+    app.fire("switchtab", "vexo-portal-localforms");
+    void keepStorage();
   }
 
   onNewForm(animateTarget?: Element): Promise<void> {
