@@ -1,18 +1,48 @@
 import { computed } from "mobx";
+import { Roles } from "../roles/Roles";
+import { Tags } from "../tags/Tags";
+import { findTemplate } from "./findTemplate";
 import type { Template } from "./Template";
 import { Templates } from "./Templates";
 
-// Kept while nobody observes it, too: lists ask for the names of all templates.
-const namesakes = computed(
-  () => {
-    const seen = new Set<string>();
-    return new Set(Templates.records.flatMap(({ name }) => (seen.size < seen.add(name).size ? [] : name)));
-  },
-  { keepAlive: true },
-);
+type Partner = Template["syncFrom"];
 
 /** A template's name. Where several have the same one, those of partners say whose they are. */
-export function distinctName({ name, syncFrom }: Pick<Template, "name" | "syncFrom">): string {
-  const partner = syncFrom?.shortName || syncFrom?.name;
-  return partner && namesakes.get().has(name) ? `${name} (${partner})` : name;
+export const distinctName = distinctNames(Templates, ({ syncFrom }: { syncFrom?: Partner }) => syncFrom);
+
+export const distinctTagName = distinctNames(Tags, giverOf);
+
+export const distinctRoleName = distinctNames(Roles, giverOf);
+
+function distinctNames<Origin extends object>(
+  source: { readonly records: readonly { name?: string }[] },
+  partnerOf: (record: Origin) => Partner | undefined,
+): (record: Origin & { name?: string }) => string {
+  // Kept while nobody observes it, too: lists ask for the names of all records.
+  const namesakes = computed(
+    () => {
+      const seen = new Set<string | undefined>();
+      return new Set(source.records.flatMap(({ name }) => (seen.size < seen.add(name).size ? [] : [name])));
+    },
+    { keepAlive: true },
+  );
+  return (record) => {
+    const { name = "" } = record;
+    if (!namesakes.get().has(name)) return name;
+    const partner = partnerOf(record);
+    const giver = partner?.shortName || partner?.name;
+    return giver ? `${name} (${giver})` : name;
+  };
+}
+
+/** A partner's tags and roles come with its templates, and are for these only. */
+function giverOf({
+  syncInjectOriginId,
+  templateIds,
+}: {
+  syncInjectOriginId?: string;
+  templateIds: readonly string[];
+}) {
+  if (!syncInjectOriginId) return undefined;
+  return templateIds.map((id) => findTemplate(id)?.syncFrom).find(Boolean);
 }

@@ -3,8 +3,9 @@ import { formatDate } from "../../base/dates/formatDate";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
+import type { Tag } from "../../data/tags/Tag";
 import { Tags } from "../../data/tags/Tags";
-import { distinctName } from "../../data/templates/distinctName";
+import { distinctName, distinctTagName } from "../../data/templates/distinctName";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import type { UserProfile } from "../../data/users/UserProfile";
@@ -118,6 +119,8 @@ const drawUser = (user: ListItem) => userText(user as UserProfile);
 
 const drawTemplate = (template: ListItem) => distinctName(template as Template);
 
+const drawTag = (tag: ListItem) => distinctTagName(tag as Tag);
+
 const choices: readonly Choice[] = [
   {
     list: "searchOwners",
@@ -135,8 +138,15 @@ const choices: readonly Choice[] = [
     valueField: "clientId",
     displayField: "shortName",
   },
-  { list: "searchTags", word: "Tags", glyph: "tags", store: Tags, valueField: "tagId" },
-  { list: "searchNTags", word: "Missing Tags", glyph: "tags", store: Tags, valueField: "tagId" },
+  { list: "searchTags", word: "Tags", glyph: "tags", store: Tags, valueField: "tagId", drawItem: drawTag },
+  {
+    list: "searchNTags",
+    word: "Missing Tags",
+    glyph: "tags",
+    store: Tags,
+    valueField: "tagId",
+    drawItem: drawTag,
+  },
   {
     list: "searchFormGroups",
     word: "Groups",

@@ -5,7 +5,7 @@ import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
 import { Tags } from "../../data/tags/Tags";
-import { distinctName } from "../../data/templates/distinctName";
+import { distinctName, distinctTagName } from "../../data/templates/distinctName";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { SearchList, SearchValues } from "./SearchState";
@@ -21,8 +21,8 @@ export interface FilterPill {
 /** In the order of their pills. An id that has no name any more stands for itself. */
 const lists: readonly [list: SearchList, nameOf: (id: string) => string | undefined, prefix?: string][] = [
   ["searchTemplates", templateName],
-  ["searchTags", (id) => Tags.find(id)?.name],
-  ["searchNTags", (id) => Tags.find(id)?.name, "Not: "],
+  ["searchTags", tagName],
+  ["searchNTags", tagName, "Not: "],
   ["searchFormGroups", (id) => FormGroups.find(id)?.name],
   ["searchOwners", (id) => userText(UserProfiles.find(id))],
   ["searchSync", (id) => Partners.find(id)?.shortName],
@@ -55,6 +55,11 @@ export function filterPills(search: SearchValues, filterVisible: boolean): Filte
 function templateName(id: string): string | undefined {
   const template = findTemplate(id);
   return template && distinctName(template);
+}
+
+function tagName(id: string): string | undefined {
+  const tag = Tags.find(id);
+  return tag && distinctTagName(tag);
 }
 
 /** The name with the address behind it, as plain text. */
