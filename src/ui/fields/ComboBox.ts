@@ -539,7 +539,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** What has been typed meanwhile goes on narrowing the list. */
   #openAgain(): void {
-    if (this.typedText) this.doQuery(this.queryIn(this.typedText));
+    if (this.#isTyping && this.typedText) this.doQuery(this.queryIn(this.typedText));
     else this.expand();
   }
 

@@ -34,6 +34,21 @@ test.each([
   expect(field.isExpanded).toBe(true);
 });
 
+test("after a typing error, one tap opens the whole list", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const items = [{ t: "Apple" }, { t: "Beta" }];
+  const field = create("combo", { items, forceSelection: true, refusesUnlisted: true });
+  field.focus = () => field.enter();
+  field.enter();
+  field.enterText("Betta");
+  field.leave();
+  expect(field.text).toBe("Betta");
+  field.onTriggerClick();
+  await clock.advance(1000);
+  expect(field.list?.rows).toHaveLength(2);
+});
+
 test("the keyboard's way to the next field opens its list, too", async () => {
   const clock = new ManualClock();
   setClock(clock);
