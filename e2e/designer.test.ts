@@ -82,7 +82,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await close(page);
 
   await openEditor(page, "Title and Thumbnail");
-  await drag(page, dialog.getByText("Doubled"), dialog.getByLabel("Default Title"));
+  await drag(page, dialog.getByText("Doubled (b)"), dialog.getByLabel("Default Title"));
   await expect.poll(() => dialog.getByLabel("Default Title").inputValue()).toBe("{Doubled}");
   await close(page);
 

@@ -40,7 +40,8 @@ export class InviteController extends ViewController<InviteInputs, CreateTenant>
     UI.ghostMsg(this.confirmationOf(tenant));
   }
 
-  protected confirmationOf(_tenant: CreateTenant): string {
-    return "Invite sent.";
+  protected confirmationOf({ users, existingTenantId }: CreateTenant): string {
+    const isInvited = users.length > 0 || existingTenantId;
+    return isInvited ? "Invite sent." : "Partner added. You have entered no users, so nobody is invited.";
   }
 }

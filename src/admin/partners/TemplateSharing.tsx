@@ -10,8 +10,8 @@ class TemplateController extends InviteController {
     super({ template, allowExistingPartner: true }, parent);
   }
 
-  protected override confirmationOf({ existingTenantId }: CreateTenant): string {
-    return existingTenantId ? "Sent." : "Invite sent.";
+  protected override confirmationOf(tenant: CreateTenant): string {
+    return tenant.existingTenantId ? "Sent." : super.confirmationOf(tenant);
   }
 }
 

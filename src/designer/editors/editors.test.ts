@@ -64,6 +64,15 @@ test.each([
 });
 
 test.each([
+  ["Weight / 2", "Put available fields in braces"],
+  ["{Wieght} / 2", '"Wieght" is none of the available fields'],
+  ["summe({a})", 'no function "summe"'],
+])("of the formula %s, its editor says what is wrong", (formula, said) => {
+  const [fault] = readFormula(formula, makeTemplate()).flatMap((piece) => piece.fault ?? []);
+  expect(fault).toContain(said);
+});
+
+test.each([
   ["{Result} == 'No'", undefined],
   ["'not ok' != {g}", 'No radio button of "Result" has the name "not ok".'],
   ["value === 'Yes'", 'No radio button of "Result" has the name "Yes".'], // a button from before that has no name

@@ -1,11 +1,15 @@
 import { Collection } from "../../base/records/Collection";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { labelOf } from "../../base/templates/fieldName";
+import { fieldOf } from "../../base/templates/fieldOf";
+import { componentsByKey } from "../../base/templates/walkPages";
 import { keyChoices } from "../../data/templates/keyChoices";
 import type { Template } from "../../data/templates/Template";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
+import { componentCatalog } from "../catalog/componentCatalog";
 
-export class FieldRow extends record({ dataKey: text(""), description: text("") }) {}
+export class FieldRow extends record({ dataKey: text(""), description: text(""), label: text("") }) {}
 
 /** The fields of a template, to look their names up in. */
 export function fieldList(
@@ -14,15 +18,34 @@ export function fieldList(
   { dragsRows = false } = {},
 ): RecordGrid<FieldRow> {
   const source = new Collection(FieldRow);
-  source.loadData(keyChoices(template.keyMap).map(({ key, description }) => ({ dataKey: key, description })));
+  source.loadData(
+    fieldChoices(template).map(({ key, description, label }) => ({ dataKey: key, description, label })),
+  );
   return new RecordGrid<FieldRow>({
     source,
     dragsRows,
     hideableColumns: false,
     trackOver: true,
     emptyText: "No fields",
-    searchIn: ({ description }) => [description],
+    searchIn: ({ description, label }) => [description, label],
     rowClass: () => (dragsRows ? "draggable" : undefined),
-    columns: [{ dataIndex: "description", text: title, flex: 1, sortable: false, resizable: false }],
+    columns: [
+      { dataIndex: "description", text: title, flex: 1, sortable: false, resizable: false },
+      { dataIndex: "label", text: "Label", flex: 1, sortable: false, resizable: false },
+    ],
+  });
+}
+
+/** The fields of a template, each with what tells it from the others on the form: "Supplier-display". */
+export function fieldChoices({ keyMap, pages }: Template) {
+  const components = componentsByKey(pages);
+  return keyChoices(keyMap).map((choice) => {
+    const field = fieldOf(choice.key, components);
+    const component = components.get(field);
+    const shown = component && (labelOf(component) || componentCatalog.get(component.xtype)?.text);
+    const label = shown ? shown + choice.key.slice(field.length) : "";
+    /** For lists to choose from, where nobody has to type what they see. */
+    const labelled = choice.name || !label ? choice.description : `${label} (${choice.key})`;
+    return { ...choice, label, labelled };
   });
 }

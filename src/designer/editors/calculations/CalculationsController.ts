@@ -55,6 +55,7 @@ export class CalculationsController extends ViewController<{ template: Template 
         text: "Target",
         flex: 1,
         minWidth: 140,
+        cellWrap: true,
         editor: { allowBlank: false, ariaLabel: "Target" },
         render: (_, row) => renderTarget(row.display, this.template, this.isTaken(row)),
       }),
@@ -66,10 +67,9 @@ export class CalculationsController extends ViewController<{ template: Template 
         cellWrap: true,
         editor: { ariaLabel: "Formula" },
         render: (_, { display, formula }) => {
-          const isWrong = this.#isCircular(display) || missingAnswer(formula, this.template) !== undefined;
-          return renderFormula(formula, this.template, isWrong);
+          const circular = this.#isCircular(display) ? "It follows from its own result." : undefined;
+          return renderFormula(formula, this.template, circular ?? missingAnswer(formula, this.template));
         },
-        cellTip: (_, { formula }) => missingAnswer(formula, this.template),
       }),
     ],
   });

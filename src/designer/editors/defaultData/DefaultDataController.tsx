@@ -13,7 +13,6 @@ import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
 import type { DataSet } from "../../../data/templates/AbstractTemplate";
-import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../../ui/grid/columns/kinds/checkColumn";
@@ -23,6 +22,7 @@ import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { entryOfText } from "../enteredValue";
+import { fieldChoices } from "../fieldList";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
 import { followingDetails } from "./followingDetails";
 
@@ -34,7 +34,7 @@ const TOP_LEVEL = " Top-Level";
 /** The sets of values that new documents of a template can start with. */
 export class DefaultDataController extends ViewController<{ template: Template }> {
   readonly template = this.inputs.template;
-  readonly #fields = keyChoices(this.template.keyMap).map(({ key, description }) => ({ key, description }));
+  readonly #fields = fieldChoices(this.template).map(({ key, labelled }) => ({ key, description: labelled }));
   @observableRef accessor selectedSet: SetRow | undefined;
 
   readonly sets = new EditorGrid<SetRow>({

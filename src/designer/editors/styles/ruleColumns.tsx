@@ -25,9 +25,7 @@ export function ruleColumns(template: Template, targets: readonly Target[]): Col
       cellWrap: true,
       emptyCellText: 'E.g.: value == "Accepted"',
       editor: { ariaLabel: "Rule" },
-      render: (_, { rule, fields }) =>
-        renderFormula(rule, template, missingAnswer(rule, template, fields) !== undefined),
-      cellTip: (_, { rule, fields }) => missingAnswer(rule, template, fields),
+      render: (_, { rule, fields }) => renderFormula(rule, template, missingAnswer(rule, template, fields)),
     }),
     mapColumn("style", "Style"),
     mapColumn("config", "Config"),

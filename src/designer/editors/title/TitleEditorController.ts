@@ -1,8 +1,7 @@
 import { action, observable } from "mobx";
-import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
 import { ViewController } from "../../../ui/screens";
-import { type FieldRow, fieldList } from "../fieldList";
+import { type FieldRow, fieldChoices, fieldList } from "../fieldList";
 
 export type Pattern = "titleTpl" | "fileTpl";
 
@@ -10,9 +9,9 @@ export type Pattern = "titleTpl" | "fileTpl";
 export class TitleEditorController extends ViewController<{ template: Template }> {
   readonly template = this.inputs.template;
   readonly availableFields = fieldList(this.template, "Available Fields", { dragsRows: true });
-  readonly availableImageFields = keyChoices(this.template.keyMap)
+  readonly availableImageFields = fieldChoices(this.template)
     .filter(({ type }) => type === "file")
-    .map(({ key, description }) => ({ key, description }));
+    .map(({ key, labelled }) => ({ key, description: labelled }));
   /** With names in place of keys. */
   @observable accessor titleTpl = this.template.translateFormulaKeyToName(this.template.titleTpl ?? "");
   @observable accessor fileTpl = this.template.translateFormulaKeyToName(this.template.fileTpl ?? "");
