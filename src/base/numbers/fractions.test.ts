@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fractionText, readFraction } from "./fractions";
+import { fractionText, readFraction, readPaddedFraction } from "./fractions";
 
 test.each([
   ["3/8", 0.375],
@@ -9,10 +9,19 @@ test.each([
   ["+1 1/2", 1.5],
   ["1  1/2", undefined],
   ["1/0", undefined],
-  ["1 1/2 ", undefined],
+  ["1 1/2 ", 1.5],
   ["2.5", undefined],
 ])("reads %s", (text, expected) => {
   expect(readFraction(text)).toBe(expected);
+});
+
+test.each([
+  ["17  8/16", 17.5],
+  ["17  1/2 ", 17.5],
+  ["-   3/8", -0.375],
+  ["1 7", undefined],
+])("reads %s from a spreadsheet", (text, expected) => {
+  expect(readPaddedFraction(text)).toBe(expected);
 });
 
 test.each([

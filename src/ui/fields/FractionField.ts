@@ -1,4 +1,4 @@
-import { fractionText, readFraction } from "../../base/numbers/fractions";
+import { fractionText, readFraction, readPaddedFraction } from "../../base/numbers/fractions";
 import { plainNumber, separators } from "../../base/numbers/numberFormat";
 import { registerType, settings } from "../Component";
 import { NumberField } from "./NumberField";
@@ -28,7 +28,7 @@ class FractionField extends settings(fractionSettings, NumberField) {
   }
 
   protected override readPasted(text: string): unknown {
-    return readFraction(text) ?? super.readPasted(text);
+    return readPaddedFraction(text) ?? super.readPasted(text);
   }
 
   #withoutFraction(text: string): string {

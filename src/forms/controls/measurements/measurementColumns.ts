@@ -1,4 +1,4 @@
-import { readFraction } from "../../../base/numbers/fractions";
+import { readPaddedFraction } from "../../../base/numbers/fractions";
 import { isBlank } from "../../../base/values/isEmpty";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
@@ -140,5 +140,5 @@ function amountColumn(table: MeasurementTable, settings: AmountSettings): Column
     ...settings,
     editor: { xtype: "vexo-fractionfield", ...settings.editor },
   });
-  return { ...column, parse: (text, row) => readFraction(text.trim()) ?? parse?.(text, row) };
+  return { ...column, parse: (text, row) => readPaddedFraction(text) ?? parse?.(text, row) };
 }
