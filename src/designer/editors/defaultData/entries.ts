@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../../base/entries/DataEntry";
+import { readPaddedFraction } from "../../../base/numbers/fractions";
 import { parseNumber } from "../../../base/numbers/numberFormat";
 import { flag, text, value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -33,7 +34,7 @@ export function valueToStore(
 
 /** The user's separators count only for a number field, as when it is typed there: elsewhere "2,5" may be a list. */
 function numberIn(text: string, isNumberField: boolean): number {
-  return isNumberField ? (parseNumber(text) ?? Number.NaN) : Number(text);
+  return isNumberField ? (readPaddedFraction(text) ?? parseNumber(text) ?? Number.NaN) : Number(text);
 }
 
 /** The key of a field in the first row of everything that repeats it: "t.s.c" gives "t.0.s.0.c". */
