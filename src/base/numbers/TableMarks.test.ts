@@ -14,6 +14,7 @@ test.each([
   [".", ["12,5", "1.250", "10.000", "1.250.000"], [12.5, 1250, 10000, 1250000]],
   [",", ["12.5", "1,250"], [12.5, 1250]],
   [".", ["12,5", "12.5"], [12.5, 12.5]],
+  [",", ["21.5", "10.125", "12,5"], [21.5, 10.125, 12.5]],
 ])("with the decimal mark %s, a table of %j holds %j", (decimal, table, numbers) => {
   Object.assign(separators, { decimal, thousands: decimal === "." ? "," : "." });
   expect(table.map(ownSpelling(table)).map((text) => parseNumber(text))).toEqual(numbers);

@@ -39,7 +39,7 @@ export function ownSpelling(table: Iterable<string>): (text: string, places?: nu
   marks.learn(table);
   return (text, places) => {
     const numbers = marks.numbersIn(text).sort((one, other) => Math.abs(one) - Math.abs(other));
-    const isClear = numbers.length === 1 || (numbers.length > 1 && places === 3);
+    const isClear = numbers.length === 1 || (numbers.length > 1 && (places === 3 || marks.areMixed));
     return isClear && parseNumber(text) !== numbers[0] ? plainNumber(numbers[0]) : text;
   };
 }
