@@ -200,6 +200,7 @@ test.each([
   [{ decimalPrecision: 0 }, "50.5", 51],
   [{}, "1.236", 1.24],
   [{}, "7", 7],
+  [{ xtype: "vexo-fractionfield" }, "1 3/8", 1.375],
 ])(
   "of a default value, a number field with %j keeps as much of %s as when it is typed",
   (settings, v, kept) => {

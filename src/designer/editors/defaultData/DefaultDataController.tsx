@@ -116,7 +116,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
   copySet(): void {
     if (!this.selectedSet) return;
     const { name, data } = this.selectedSet;
-    this.sets.source.add(new SetRow({ name: this.#freeName(`${name} - Copy`), data: copyDeep(data) }));
+    void this.sets.add(new SetRow({ name: this.#freeName(`${name} - Copy`), data: copyDeep(data) }));
     this.#saveSets();
   }
 
