@@ -31,7 +31,7 @@ export class TableMarks {
 }
 
 /**
- * Spells the numbers of a table as its user would type them. Where it doesn't tell what 2.385 means, that goes where numbers
+ * Spells the numbers of a table as its user would type them. A mark that is decimal in one of them is so in all. Where it doesn't tell what 2.385 means, that goes where numbers
  * have three decimals as it stands there; elsewhere it is as typed.
  */
 export function ownSpelling(table: Iterable<string>): (text: string, places?: number) => string {
