@@ -4,6 +4,7 @@ import { formatDate } from "../../base/dates/formatDate";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { FormIO } from "../../data/remoteForms/FormIO";
+import { distinctName } from "../../data/templates/distinctName";
 import { findTemplate, templateIconOf } from "../../data/templates/findTemplate";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, type IconName, storedIcon } from "../../ui/icons";
@@ -68,7 +69,8 @@ export function thumbnailRenderer(form: FormIO): ReactNode {
 
 /** The template's name, and under it the title behind the icons of the tags that have one. */
 export function titleRenderer(form: AbstractForm): ReactNode {
-  const templateName = (form instanceof FormIO && form.templateName) || findTemplate(form.templateId)?.name;
+  const template = findTemplate(form.templateId);
+  const templateName = template ? distinctName(template) : form instanceof FormIO && form.templateName;
   return (
     <span className="portal-forms-title" data-tip={isInvalid(form) ? "Invalid fields" : undefined}>
       <small>{templateName}</small>

@@ -44,7 +44,12 @@ export class FormActions {
   }
 
   async showFormAttachments(form: AbstractForm): Promise<void> {
-    await this.host.open("vexo-attachments", { form, fetchFromServer: form instanceof FormIO });
+    const isAway = form instanceof FormIO && form.sync?.locked; // at a partner, who alone can change it
+    await this.host.open("vexo-attachments", {
+      form,
+      fetchFromServer: form instanceof FormIO,
+      readOnly: isAway,
+    });
   }
 
   /** Returns the time of the version that the user chose to see, if any. */
