@@ -35,7 +35,7 @@ test("a wrong address stops the mail, and a second try sends what is ticked then
   await page.getByRole("combobox", { name: "To" }).click();
   await userEvent.keyboard("{Backspace}new@x.example{Enter}zo");
   await page.getByRole("option", { name: "Zoë <zoe@x.example>" }).click();
-  await page.getByRole("combobox", { name: "Pages" }).fill("Tw");
+  await page.getByRole("combobox", { name: "Pages" }).fill("Three");
   await press();
   await expect.element(page.getByText("Not in the list")).toBeVisible();
   await page.getByRole("combobox", { name: "Pages" }).fill("");
@@ -55,6 +55,20 @@ test("a wrong address stops the mail, and a second try sends what is ticked then
     to: ["new@x.example", "zoe@x.example"],
     bcc: ["me@x.example"],
     printRangePageIds: ["_Two"],
+  });
+});
+
+test("a name that only one recipient has is that one's address", async () => {
+  const { send, closed, press } = await open();
+  await page.getByRole("combobox", { name: "To" }).fill("zo");
+  await userEvent.keyboard("{Tab}");
+  await page.getByRole("combobox", { name: "Cc" }).fill("zoe@");
+  await userEvent.keyboard("{Enter}zo@x.example{Enter}");
+  await press();
+  await closed;
+  expect(send.mock.lastCall?.[0]).toMatchObject({
+    to: ["zoe@x.example"],
+    cc: ["zoe@x.example", "zo@x.example"],
   });
 });
 

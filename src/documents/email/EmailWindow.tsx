@@ -1,4 +1,4 @@
-import { emails } from "../../base/records/checks";
+import { email, emails } from "../../base/records/checks";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { phoneShell } from "../../platform/phoneShell";
 import { Button } from "../../ui/buttons/Button";
@@ -101,6 +101,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
         validator={emails}
         createNewOnEnter
         createNewOnBlur
+        isOwnTag={(text) => !email(text)}
         splitTyped={addressesIn}
         autoSelect={false}
         filterPickList

@@ -170,9 +170,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return item && this.#isWanted(item) ? item : undefined;
   }
 
-  /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
+  /** The item that a text means although it isn't written quite so. A text that can be a value means itself. */
   findSimilar(text: string): ListItem | undefined {
-    if (!this.forceSelection) return undefined;
+    if (this.canBeValue(text)) return undefined;
     return findSimilar(this.allItems, this.displayField, text, this.#isWanted, this.#textWishes());
   }
 
@@ -396,10 +396,15 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     super.finishTyping();
   }
 
+  /** Whether a text can be a value of its own, which the list doesn't have. */
+  protected canBeValue(_text: string): boolean {
+    return !this.forceSelection;
+  }
+
   /** Whoever has typed enough of an item need not type it to its end. */
   protected itemMeantBy(text: string): ListItem | undefined {
     const similar = this.findSimilar(text);
-    if (similar || !this.forceSelection) return similar;
+    if (similar || this.canBeValue(text)) return similar;
     const list = this.#newList();
     list.search(text, false);
     const [item, ...others] = list.allRows.map((row) => row.item).filter(this.#isWanted);

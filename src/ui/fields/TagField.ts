@@ -11,6 +11,8 @@ const tagSettings = {
   /** Typed text becomes a tag of its own, on Enter or when the field is left. */
   createNewOnEnter: false,
   createNewOnBlur: false,
+  /** Which texts can be tags of their own, such as addresses: another one means the item that only it matches. */
+  isOwnTag: optional<(text: string) => boolean>(),
   /** Parts a text in which several tags are typed at once. */
   splitTyped: optional<(text: string) => readonly string[]>(),
   /** The tags hide their texts, as a password does. Equal ones are meant: a domain can be called like its user. */
@@ -73,6 +75,10 @@ export class TagField extends settings(tagSettings, ComboBox) {
 
   protected override get takesAnyText(): boolean {
     return this.createNewOnBlur;
+  }
+
+  protected override canBeValue(text: string): boolean {
+    return super.canBeValue(text) && (this.isOwnTag?.(text) ?? true);
   }
 
   protected override queryIn(text: string): string {
