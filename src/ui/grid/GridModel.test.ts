@@ -294,6 +294,19 @@ test("copies a range as text; cutting empties it, unless the grid is read-only",
   ]);
 });
 
+test("Ctrl+A selects all rows; where they are ticked, it takes all ticks away again", () => {
+  const selectAll = { key: "a", ctrlKey: true } as KeyboardEvent;
+  const left = [false, true].map((simple) => {
+    const selection = new RowSelection<Item>({ mode: "multi", simple });
+    gridOf(items("a", "b"), { selection });
+    return [1, 2].map(() => selection.key(selectAll) && selection.records.length);
+  });
+  expect(left).toEqual([
+    [2, 2],
+    [2, 0],
+  ]);
+});
+
 test("what a filter hides is no longer selected, unless the selection keeps it", () => {
   const kinds = [undefined, "listed"] as const;
   const left = kinds.map((keeps) => {

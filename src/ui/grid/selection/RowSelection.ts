@@ -114,6 +114,12 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     if (this.mode === "multi") this.select(this.#selectable);
   }
 
+  /** Ticks all rows, or takes all ticks away. */
+  turnAll(): void {
+    if (this.all) this.clear();
+    else this.selectAll();
+  }
+
   /** True or false for all or none of the shown rows, nothing for some: the look of a check box over them. */
   @computed get all(): boolean | undefined {
     const selectable = this.#selectable;
@@ -149,7 +155,8 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
       return true;
     }
     if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.mode === "multi") {
-      this.selectAll();
+      if (this.#goesWithFocus) this.selectAll();
+      else this.turnAll();
       return true;
     }
     return false;

@@ -30,15 +30,14 @@ export function tickColumn<R extends Entity>(
 }
 
 const TickAll = observer(function TickAll<R extends Entity>({ selection }: { selection: RowSelection<R> }) {
-  const { all } = selection;
   return (
     <button
       type="button"
       className="grid-tick-all"
       aria-label="Select all"
-      onClick={() => (all ? selection.clear() : selection.selectAll())}
+      onClick={() => selection.turnAll()}
     >
-      <CheckMark checked={all} label="All rows" />
+      <CheckMark checked={selection.all} label="All rows" />
     </button>
   );
 });
