@@ -95,9 +95,11 @@ export abstract class DataValuesViewController<Taken, Result> extends EditContro
     return (component, ...place) => !component.hidden && isAccessible(component, ...place);
   }
 
-  /** Ends the edit that is going on. False when its value is refused: the user is told why. */
+  /** Ends the edit that is going on. False when a value is refused: the user is taken there, and told why. */
   protected completeEdit(): boolean {
-    return this.values?.grid.editing.completeFirst() ?? false;
+    const editing = this.values?.grid.editing;
+    if (!editing?.completeFirst()) return false;
+    return !editing.openRefused() || editing.completeFirst();
   }
 
   /** Closes the window with what was entered. */
@@ -137,6 +139,7 @@ export abstract class DataValuesViewController<Taken, Result> extends EditContro
     }));
     named.sort((a, b) => compareTexts(a.displayName, b.displayName));
     const values = new PropertyGrid({
+      isFilledIn: true,
       hideHeaders: !options.nameColumn.text,
       nameColumnConfig: { flex: 0, cellWrap: true, leastWidth: 130, ...options.nameColumn },
       valueColumnConfig: {

@@ -113,6 +113,15 @@ test("the start of a range can't pass its end, and a cancelled edit leaves no tr
   expect(await applied()).toEqual([{ key: "due", to: "2024-03-05" }]);
 });
 
+test("what a cell has refused is mended before the search", async () => {
+  const { search, editorOf, applied } = await open();
+  const { grid, properties } = search.values!;
+  grid.editing.retype(properties.find("lot-size")!, grid.columns.shown[1], "many");
+  expect(await applied()).toBeUndefined();
+  editorOf("lot-size").enterText("12");
+  expect(await applied()).toEqual([{ key: "lot-size", value: 12 }]);
+});
+
 test.each([
   [{ keys: ["_p0"] }, ["due-From", "due-To", "supplier", "lot-size", "done", "rows.size"]],
   [{ keys: ["_p0"], isBlacklist: true, keyRestrictions: [{ key: "price", type: 0 }] }, ["price"]],

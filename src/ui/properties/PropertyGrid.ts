@@ -35,6 +35,8 @@ interface PropertyGridSettings {
   hideHeaders?: boolean;
   /** Puts the properties of a group under its name. */
   grouped?: boolean;
+  /** Its values are filled in one after the other, as in a table of a form. */
+  isFilledIn?: boolean;
   /** The component that the grid belongs to: editors inherit its settings. */
   owner?: Component;
 }
@@ -45,11 +47,20 @@ export class PropertyGrid {
   readonly grid: GridModel<Property>;
   @observableRef accessor #settings: Readonly<Record<string, PropertySettings>> = {};
 
-  constructor({ source = {}, sourceConfig, grouped, owner, hideHeaders, ...columns }: PropertyGridSettings) {
+  constructor({
+    source = {},
+    sourceConfig,
+    grouped,
+    isFilledIn,
+    owner,
+    hideHeaders,
+    ...columns
+  }: PropertyGridSettings) {
     this.grid = new GridModel<Property>({
       source: this.properties,
       owner,
       hideHeaders,
+      isFilledIn,
       columnLines: true,
       columns: [this.#nameColumn(columns.nameColumnConfig), this.#valueColumn(columns.valueColumnConfig)],
     });

@@ -181,6 +181,13 @@ export class CellEditing<R extends Entity> {
     return false;
   }
 
+  /** Opens the first cell that hasn't taken what was typed. False when there is none. */
+  openRefused(): boolean {
+    const [refused] = this.openTexts;
+    const column = refused && this.grid.columns.find(refused.column);
+    return column !== undefined && this.start(refused.record, column);
+  }
+
   /** Completes the edit of a cell that a press has left. Its row stays until the click has hit what was pressed. */
   leave(): void {
     const release = this.edit && this.grid.rows.hold(this.edit.record);
