@@ -10,15 +10,23 @@ if (mistake) giveUp(mistake);
 
 const { PORT, DATA, ADDRESS, DEMO_PASSWORD } = process.env;
 const port = Number(PORT || 4100);
+const dataFolder = DATA || ".data";
 
 const server = await startServer({
   port,
-  dataFolder: DATA || ".data",
+  dataFolder,
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
   publicAddress: ADDRESS ? new URL(ADDRESS).origin : undefined,
   demoPassword: DEMO_PASSWORD,
   isWatched: true,
 }).catch((error) => giveUp(reasonOf(error)));
+
+// What goes into a deleted folder is lost, though the disk takes it.
+setInterval(() => {
+  if (existsSync(`${dataFolder}/vexo.db`)) return;
+  console.error(`The folder ${dataFolder} is gone. Vexo ends: start it again to begin anew.`);
+  process.exit();
+}, 1000);
 
 let ending: Promise<void> | undefined;
 
