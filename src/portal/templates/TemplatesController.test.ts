@@ -170,15 +170,19 @@ test("the tab comes back with its search, its open groups and its selection", ()
   expect([tab.grid.rows.records, tab.grid.selection.records]).toEqual([shown, [named("Final Inspection")]]);
 });
 
-test("a search shows what it finds, also when that comes later, and ends with a new template", () => {
+test("a search shows what it finds, also when that comes later, and ends with a new template or a copy", () => {
   const template = named("Order Book");
   tab.grid.rows.openGroups(() => false);
   Templates.remove(template);
   tab.search("order book");
   Templates.add(template);
   expect(tab.grid.rows.records).toEqual([template]);
-  tab.newTemplate();
-  const [added] = tab.grid.selection.records;
-  expect(tab.grid.rows.records).toContain(added);
-  Templates.remove(added);
+  for (const add of [tab.newTemplate, () => tab.copy(template)]) {
+    tab.search("order book");
+    add();
+    const [added] = tab.grid.selection.records;
+    added.set({ name: "Another" });
+    expect(tab.grid.rows.records).toContain(added);
+    Templates.remove(added);
+  }
 });

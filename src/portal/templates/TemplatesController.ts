@@ -93,10 +93,7 @@ export class TemplatesController extends ViewController {
   publish = (template: Template) =>
     this.attempt(() => TemplateService.publish(template, !template.published));
 
-  newTemplate = () => {
-    this.search(""); // the new one shall be in sight when the portal comes back
-    this.#openDesigner(this.#add({ name: `New Template_${simpleId()}` }));
-  };
+  newTemplate = () => this.#openDesigner(this.#add({ name: `New Template_${simpleId()}` }));
 
   /** Opens the designer, once the user holds the lock. */
   async edit(template: Template): Promise<void> {
@@ -174,7 +171,9 @@ export class TemplatesController extends ViewController {
     return Boolean(lockedBy) && lockedBy === this.inherited("currentUser")?.userId;
   }
 
+  /** It stays in sight whatever it will be called: it still has to be uploaded. */
   #add(data: ConstructorParameters<typeof Template>[0]): Template {
+    this.search("");
     const template = new Template({ ...data, published: false, hidden: true, phantom: true, dirty: true });
     Templates.add(template);
     this.grid.reveal(template);
