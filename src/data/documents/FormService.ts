@@ -1,5 +1,5 @@
 import { loaded } from "../../base/records/records";
-import { naming, RequestError } from "../../base/transfer/http";
+import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { isMongoObjectId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -93,10 +93,10 @@ export const FormService = {
     { formId, lastChange, tags }: AbstractForm,
     tagId: string,
     add: boolean,
-    isHeldBack?: () => boolean,
+    how?: Pick<RequestOptions, "isHeldBack" | "leftToCaller">,
   ): Promise<{ tagIds: string[]; tagInfo?: Form["tagInfo"]; editable?: boolean }> {
     await Account.ensureLogin();
-    const options = { url: formPath(formId, "tag", tagId), isHeldBack };
+    const options = { url: formPath(formId, "tag", tagId), ...how };
     if (!add) return Request.delete(options);
     return Request.put({ ...options, params: { lastChange, tags: tags.join() } });
   },

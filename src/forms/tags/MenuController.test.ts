@@ -90,6 +90,17 @@ test("on this device a document keeps one tag of a group, and counts as changed"
   expect(tag).not.toHaveBeenCalled();
 });
 
+test("on this device, too, a decision stands that the user may not take off", async () => {
+  const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
+  const form = new Form({ tags: ["c"], tagInfo: { c: { name: "Closed", group: "Decision" } } });
+  Forms.withoutWriting(() => Forms.add(form));
+  const { press } = await menuFor(form);
+  await press("r");
+  expect([form.tags, told.mock.lastCall?.[1]]).toEqual([["c"], expect.stringContaining("Closed")]);
+  await press("u");
+  expect(form.tags).toEqual(["c", "u"]);
+});
+
 test("who set a tag on this device is told without the server, which doesn't know yet", async () => {
   vi.spyOn(Account, "getUser").mockReturnValue(new CurrentUser({ name: "Ann <A>" }));
   const told = vi.spyOn(UI, "ghostMsg").mockReturnValue();
@@ -100,24 +111,27 @@ test("who set a tag on this device is told without the server, which doesn't kno
   expect(told).toHaveBeenCalledWith("Tagged by<br>Ann &lt;A&gt;");
 });
 
-test("a document that the server doesn't tag stays as it is; the others change, and the user hears how many", async () => {
+test("a document that the server doesn't tag stays as it is; the others change, and the user hears why", async () => {
   const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
-  const forms = ["1", "2"].map((formId) => new FormIO({ formId }));
+  const forms = ["1", "2"].map((formId) => new FormIO({ formId, title: `Lot ${formId}` }));
   const { menu, press, states } = await menuFor(...forms);
-  tag.mockRejectedValueOnce(new RequestError({ status: 423 } as never, { url: "" }));
+  tag.mockRejectedValueOnce(
+    new RequestError({ status: 423, responseText: "Minh has it" } as never, { url: "" }),
+  );
   tag.mockResolvedValueOnce({ tagIds: ["u"] });
   await press("u");
   expect([states().u, menu.isBusy, forms.map(({ tags }) => tags)]).toEqual(["mixed", false, [[], ["u"]]]);
-  expect(told.mock.calls).toEqual([[expect.any(String), '"Urgent" was put on 1 of 2 documents.']]);
+  const lines = "&quot;Urgent&quot; was put on 1 of 2 documents.<br>• Lot 1: Minh has it";
+  expect(told.mock.lastCall).toEqual([expect.any(String), lines]);
 });
 
 test("of many documents, a window tells how far they are, and those that wait can be cancelled", async () => {
   const open = vi.spyOn(Progress, "open");
   const formsFor = (count: number) =>
     Array.from({ length: count }, (_, index) => new FormIO({ formId: String(index) }));
-  tag.mockImplementation(async (_form, _tagId, _on, isHeldBack) => {
+  tag.mockImplementation(async (_form, _tagId, _on, how) => {
     await Promise.resolve();
-    if (isHeldBack?.()) return Promise.reject();
+    if (how?.isHeldBack?.()) return Promise.reject();
     open.mock.results[0]?.value.cancel();
     return { tagIds: ["u"] };
   });

@@ -3,6 +3,7 @@ import { compareTexts } from "../../base/text/compareTexts";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { app } from "../../core/app";
+import { reasonIn } from "../../core/errors/errorMessage";
 import { withProgress } from "../../core/requests/withProgress";
 import { Account } from "../../core/session/Account";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
@@ -23,8 +24,15 @@ type TagsThen = Awaited<ReturnType<typeof FormService.tag>>;
 /** Makes the change of one document, once all documents can be changed. */
 type Step = () => void;
 
+/** Why a document stays as it is. */
+interface Refused {
+  title?: string;
+  reason: unknown;
+}
+
 /** More documents than these take a while: a window tells how far they are. */
 const MANY = 20;
+const MOST_NAMED = 10;
 
 /** Puts tags on some documents and takes them off. */
 export class MenuController {
@@ -76,35 +84,54 @@ export class MenuController {
         );
       });
       runInAction(() => {
-        for (const step of steps) if (step) step();
+        for (const step of steps) if (typeof step === "function") step();
       });
-      const failed = steps.filter((step) => step === false).length;
-      if (failed && failed < forms.length) tellOfRest(tag, on, forms.length - failed, forms.length);
+      const refused = steps.filter((step) => typeof step === "object");
+      if (refused.length && forms.length > 1) tellOfRest(tag, on, refused, forms.length);
     } finally {
       this.isBusy = false;
     }
   }
 
-  /** A document that the server doesn't change stays as it is, which has been reported: false. */
+  /** The refusal of a single document has been reported. */
   async #tag(
     form: AbstractForm,
     tag: Tag,
     on: boolean,
     isCancelled: () => boolean,
-  ): Promise<Step | false | undefined> {
+  ): Promise<Step | Refused | undefined> {
     const { tagId = "" } = tag;
-    if (form instanceof Form && Forms.records.includes(form))
-      return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
+    if (form instanceof Form && Forms.records.includes(form)) {
+      if (tagId in form.tagInfo === on) return undefined;
+      const standing = on && this.#standingOn(form, tag);
+      return standing ? this.#refuse(form, standing) : () => this.#updateLocal(form, tag, on);
+    }
     try {
       // Also where the tag seems to be as wanted: a colleague may have changed it since.
-      const answer = await FormService.tag(form, tagId, on, isCancelled);
+      const how = { isHeldBack: isCancelled, leftToCaller: this.forms.length > 1 };
+      const answer = await FormService.tag(form, tagId, on, how);
       return () => this.#updateFromServer(form, answer);
     } catch (error) {
       if (!error) return undefined; // cancelled
-      if (error instanceof RequestError && error.status === 409) await showPresent(form);
-      if (error instanceof RequestError) return false;
-      throw error;
+      if (!(error instanceof RequestError)) throw error;
+      if (error.status === 409) await showPresent(form);
+      return { title: form.title, reason: reasonIn(error.response) || error.message };
     }
+  }
+
+  /** Another tag of the same group, which the user may not take off. */
+  #standingOn({ tagInfo }: Form, { group }: Tag): TagInfo | undefined {
+    const own = new Set(this.tags.map(({ tagId }) => tagId));
+    const [, standing] =
+      Object.entries(tagInfo).find(([id, tag]) => tag.group === group && !own.has(id)) ?? [];
+    return group ? standing : undefined;
+  }
+
+  /** As the server does. */
+  #refuse({ title }: Form, { name }: TagInfo): Refused {
+    const reason = `"${name}" stands, and you have no right to remove it.`;
+    if (this.forms.length === 1) void UI.alert("Forbidden", html`${reason}`);
+    return { title, reason };
   }
 
   /** Of the tags of one group, a document has one at most. */
@@ -142,8 +169,13 @@ async function showPresent(form: AbstractForm): Promise<void> {
   if (formController.form === form) app.fire("openform", present);
 }
 
-/** The reports of single failures replace each other, and say nothing of how many there were. */
-function tellOfRest({ name }: Tag, on: boolean, changed: number, all: number): void {
+function tellOfRest({ name }: Tag, on: boolean, refused: readonly Refused[], all: number): void {
   const change = on ? "was put on" : "was taken off";
-  void UI.alert("Not All Documents Changed", html`"${name}" ${change} ${changed} of ${all} documents.`);
+  const others = refused.length - MOST_NAMED;
+  const lines = [
+    `"${name}" ${change} ${all - refused.length} of ${all} documents.`,
+    ...refused.slice(0, MOST_NAMED).map(({ title, reason }) => `• ${title}: ${reason}`),
+    others > 0 && `and ${others} more`,
+  ];
+  void UI.alert("Not All Documents Changed", html`${lines.filter(Boolean)}`);
 }

@@ -205,3 +205,14 @@ test("a double click acts once where the next button takes the place of the one 
   await userEvent.click(element, { position });
   expect(element.textContent).toBe("3");
 });
+
+test("a double click on a menu's entry to check doesn't take back what it has set", async () => {
+  pressOnce();
+  const acted = vi.fn();
+  element.role = "menuitemcheckbox";
+  element.addEventListener("click", acted);
+  await userEvent.dblClick(element);
+  expect(acted).toHaveBeenCalledOnce();
+  await userEvent.click(element);
+  expect(acted).toHaveBeenCalledTimes(2);
+});

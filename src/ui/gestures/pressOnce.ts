@@ -1,9 +1,11 @@
-const BUTTONS = "button, a, [role=button], [role=menuitem], [role=option]";
+const TO_CHECK = "[role=menuitemcheckbox]";
+const BUTTONS = `button, a, [role=button], [role=menuitem], [role=option], ${TO_CHECK}`;
 
 /**
  * Lets each press of Enter, and each double click, count for the button that it began at only. While the key is held,
  * browsers press that button over and over, and then the first one of whatever it has opened. The second click of a double
- * click meets what has taken the button's place: that of the next row, where the first one has removed a row.
+ * click meets what has taken the button's place: that of the next row, where the first one has removed a row. On a menu's
+ * entry to check, it would undo the first one.
  */
 export function pressOnce(): void {
   let clicked: Element | null = null;
@@ -13,7 +15,8 @@ export function pressOnce(): void {
   };
   const ignoreNext = (event: MouseEvent) => {
     const button = buttonOf(event);
-    if (event.detail === 2 && clicked && button && button !== clicked) ignore(event);
+    const isSecond = event.detail === 2 && clicked && button;
+    if (isSecond && (button !== clicked || button.matches(TO_CHECK))) ignore(event);
     else clicked = button;
   };
   document.addEventListener("keydown", ignoreHeld, { capture: true });
