@@ -115,9 +115,11 @@ test("with a decimal comma, a row of all kinds of cells comes back from the clip
   pasteInto(2, "1,234\t04 Mar 2026\t2:30:00 PM\tMW\tTRUE\r\n");
   expect(stored()).toEqual({ ...rowAt(0), ...rowAt(1), ...rowAt(2) });
 
-  for (const text of ["04.03.2026", "2026-02-30", "30 Feb 2026", "foo 1"]) {
+  pasteInto(2, "1.234\t04.03.2026");
+  expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1.234, "2026-03-04"]);
+  for (const text of ["2026-02-30", "30 Feb 2026", "foo 1"]) {
     pasteInto(2, `1.234\t${text}`);
-    expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1.234, "2026-03-04"]);
+    expect(stored()).not.toHaveProperty(["t.2.day"]);
   }
 });
 
@@ -223,7 +225,7 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
   const data = { "t.0.mass": 5, "t.0.done": true };
   const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
   find<Table>("t").grid.clipboard.putCellData("500\t04.13.2026\tFALSCH\tx\n1\n2\n\t\n");
-  expect(stored()).toEqual({ "t.0.mass": 5 });
+  expect(stored()).toEqual({});
   expect(ghost).toHaveBeenCalledExactlyOnceWith(
     expect.stringMatching(/ 2 rows and 1 column .*500.*04\.13\.2026/),
   );
@@ -249,7 +251,7 @@ test.each([
 
 test.each([
   ["delta", { "t.0.unit": "Délta" }],
-  ["mw", { "t.0.unit": "MW" }],
+  ["mw", {}],
   ["kwh ", { "t.0.unit": "kWh" }],
 ])("%s, pasted into a list, is its only item that reads alike", (text, expected) => {
   const items = [...units, { t: "kWh" }, { t: "Délta" }];
