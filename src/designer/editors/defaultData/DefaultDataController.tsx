@@ -256,7 +256,7 @@ function entryColumns(template: Template): ColumnSettings<EntryRow>[] {
       text: "Field",
       width: 150,
       editor: { allowBlank: false, ariaLabel: "Field" },
-      render: (_, { k }) => (k.includes(".") ? drawRows(k) : template.translateKeyToName(k)),
+      render: (_, { k }) => (k.includes(".") ? drawRows(k) : template.nameOfField(k)),
       cellTip: (_, { k }) => k,
     }),
     textColumn({
