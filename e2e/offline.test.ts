@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { chooseForAccount, newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { TestClient } from "../server/testing/TestClient.ts";
+import { chooseForAccount, newDocument, openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { button } from "./steps.ts";
 
 let vexo: Vexo;
@@ -78,4 +79,16 @@ test("who goes on offline when the session is over isn't asked to sign in after 
     await leave();
   }
   await page.getByRole("tab", { name: /In Progress/ }).waitFor();
+});
+
+test("a document whose page is left while it is on its way is given back when Vexo is open again", async () => {
+  const page = await signIn(await vexo.newDevice());
+  const server = await TestClient.signedIn(vexo.address);
+  const locked = async () => (await server.get("form/?search=FO-10231&locked=true")).json.total;
+  await openDocument(page, "FO-10231");
+  await page.route(/applyLock/, async (route) => void (await route.fetch()));
+  await button(page, "Edit").click();
+  await expect.poll(locked).toBe(1);
+  await page.reload();
+  await expect.poll(locked).toBe(0);
 });

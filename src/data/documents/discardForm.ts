@@ -11,7 +11,7 @@ import { unlockForm } from "./unlockForm";
 /** A document that this device has let go. It is noted until the server knows, also after the page was closed. */
 class LetGo extends record({ id: text(), formId: text(), heldFor }, { id: "id" }) {}
 
-const storage = new LocalStorage<LetGo>("LetGo");
+const storage = new LocalStorage<LetGo>("LetGo", { backedUp: true });
 
 /** Takes a document off this device with all that was changed in it, and lets others have it. */
 export async function discardForm(form: Form): Promise<void> {
@@ -21,8 +21,13 @@ export async function discardForm(form: Form): Promise<void> {
 
 /** Gives a lock back. Without an answer, or a session, that is done as soon as there is one. */
 export async function letGo(formId = ""): Promise<void> {
-  storage.write(noteOf(formId));
+  noteLetGo(formId);
   await giveLocksBack();
+}
+
+/** For a page that is being left: the lock is given back when it is open again. */
+export function noteLetGo(formId: string): void {
+  storage.write(noteOf(formId));
 }
 
 /** The user takes a document again: its lock stays. */

@@ -12,7 +12,7 @@ import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { ResourceService } from "../resources/ResourceService";
 import { Templates } from "../templates/Templates";
 import { deviceId } from "./deviceId";
-import { holdAgain, letGo } from "./discardForm";
+import { holdAgain, letGo, noteLetGo } from "./discardForm";
 import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
@@ -31,6 +31,7 @@ const MOST_MEGABYTES = 4;
 
 /** Ids of the documents that are on their way to this device. */
 const underWay = new Set<string>();
+globalThis.addEventListener?.("pagehide", () => underWay.forEach(noteLetGo));
 /** A few at a time, each with its files: who cancels halfway has half of them, and no locks on the others. */
 const turns = new Turns(6);
 
