@@ -110,6 +110,17 @@ test("an invalid document is left at the second try, and never sent", async () =
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
 });
 
+test("Exit shows what is wrong on another page, and a second Enter leaves", async () => {
+  const pages = [pageOf("One"), pageOf("Two", { ...name, key: "other" }, { ...name, allowBlank: false })];
+  await open({ dirty: true }, {}, pages);
+  await press("Exit");
+  await expect.element(browser.getByLabelText("Name").nth(1)).toHaveAttribute("aria-invalid");
+  await expect.element(buttonIn("toolbar", "Exit")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await answer("Work Offline");
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+});
+
 test("Submit leads to the reading that a chart has refused, and what is typed next replaces it", async () => {
   await open({ dirty: true, editableAgain: true }, {}, [
     pageOf("One", { xtype: "measurementtable", key: "chart", toolbar: true, blocks: ["M"] }),

@@ -63,8 +63,9 @@ const Pages = observer(({ panel }: { panel: PanelController }) => {
   const { activePage, pages } = panel;
   const { mode } = panel.inputs;
   useEffect(() => {
-    if (activePage && mode === "enabled") void focusFirstField(activePage);
-  }, [activePage, mode]);
+    // Whoever exits or submits is shown what is wrong, and hasn't turned the page.
+    if (activePage && mode === "enabled" && !panel.isValidating) void focusFirstField(activePage);
+  }, [panel, activePage, mode]);
   return (
     <Cards
       active={activePage?.id}
