@@ -1,4 +1,4 @@
-import { observable, runInAction } from "mobx";
+import { observable, observableRef, runInAction } from "mobx";
 import { inPortions, nextTask } from "../../platform/inPortions";
 import { reportFailure } from "../events/reportFailure";
 import { isUnanswered, RequestError } from "../transfer/http";
@@ -67,7 +67,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** How many records the storage has in all, when it says so. */
   @observable accessor total: number | undefined;
   /** Parameters of the last load. */
-  lastParams: Row | undefined;
+  @observableRef accessor lastParams: Row | undefined;
 
   readonly #owns: CollectionOptions<R>["owns"];
   readonly #writes: WriteQueue<R>;

@@ -28,6 +28,9 @@ import { RemoteFormsModel } from "./RemoteFormsModel";
 import { SelectionActions } from "./SelectionActions";
 import { TilesController } from "./tiles/TilesController";
 
+/** What the filter bars offer, and the pills name. */
+const filterStores = [Partners, Tags, FormGroups, UserProfiles];
+
 /** The browser of the server's documents: one search, shown as a list or as tiles, with the related documents of one. */
 export class RemoteFormsController extends ViewController {
   override readonly model = new RemoteFormsModel(this.ended);
@@ -133,6 +136,8 @@ export class RemoteFormsController extends ViewController {
   }
 
   async forceLoadForms(): Promise<void> {
+    for (const store of filterStores)
+      if (store.isLoaded) store.reload({ silent: true }).catch(() => undefined); // what is there stays
     await Promise.all([this.loader.loadForms({ force: true }), this.filters.load({ force: true })]);
   }
 
@@ -173,13 +178,12 @@ export class RemoteFormsController extends ViewController {
     if (this.model.filterVisible) void this.loadFilterStores();
   }
 
-  /** What the filter bars offer, and the pills name. Without all of it, the bars go. */
+  /** Without all that they offer, the filter bars go. */
   async loadFilterStores(): Promise<void> {
-    const stores = [Partners, Tags, FormGroups, UserProfiles];
-    if (stores.every(({ isLoaded }) => isLoaded)) return;
+    if (filterStores.every(({ isLoaded }) => isLoaded)) return;
     try {
       await this.signedIn();
-      await ensureStoresLoaded(...stores);
+      await ensureStoresLoaded(...filterStores);
     } catch {
       this.model.set({ filterVisible: false }); // a failed request has been reported
     }

@@ -208,8 +208,8 @@ const savedOnly = Object.fromEntries(
 );
 
 const AppliedFilters = observer(({ browser }: BarProps) => {
-  const { model, search } = browser;
-  const pills = filterPills(search.values, model.filterVisible);
+  const { model, search, loader } = browser;
+  const pills = loader.showsLinked ? [] : filterPills(search.values, model.filterVisible);
   if (!pills.length) return null;
   return (
     <div className="portal-filter-tb portal-applied-filters">

@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { FormQuery } from "../../data/filters/FormQuery";
+import { Lists } from "../../data/lists/Lists";
+import { Tags } from "../../data/tags/Tags";
 import { Templates } from "../../data/templates/Templates";
 import { filterPills } from "./filterPills";
 import { SearchState } from "./SearchState";
@@ -7,8 +9,14 @@ import { SearchState } from "./SearchState";
 const keyMap = [
   { key: "due", label: "Due", type: "date" },
   { key: "code", name: "Code", type: "string" },
+  { key: "maker", name: "Maker", type: "string", listReference: { type: "user", listId: "makers" } },
+  { key: "result", name: "Result", type: "string" },
 ];
-Templates.loadData([{ id: "t", templateId: "t", name: "Audit", keyMap }]);
+const button = { xtype: "radio", keyName: "Rejected", boxLabel: "Sent Back" };
+const pages = [{ xtype: "page", items: [{ xtype: "radiogroup", key: "result", items: [button] }] }];
+Templates.loadData([{ id: "t", templateId: "t", name: "Audit", keyMap, pages }]);
+const items = [{ t: "Asia", items: [{ t: "Lotus Garment Works", v: "LOT" }] }];
+Lists.loadData([{ id: "makers", listId: "makers", valueField: true, items }]);
 
 afterEach(() => void vi.unstubAllEnvs());
 
@@ -91,4 +99,18 @@ test("every condition is a pill that removes it; a term alone is none", () => {
     expect(search.conditions).not.toBe(conditions);
   }
   expect([pills().length, filterPills(search.values, true).length]).toEqual([0, 1]);
+});
+
+test("pills say what was chosen, not what is stored for it", () => {
+  const search = new SearchState();
+  const fieldValues = ["maker:LOT", "maker:Other", "result:Rejected"];
+  search.applyFilter(new FormQuery({ template: ["t"], ntag: ["gone"], fieldValues }));
+  Tags.loadData([]);
+  expect(filterPills(search.values, false).map(({ text }) => text)).toEqual([
+    "Maker: Lotus Garment Works",
+    "Maker: Other",
+    "Result: Sent Back",
+    "Audit",
+    "Not: Unknown Tag",
+  ]);
 });

@@ -40,7 +40,10 @@ export class FiltersController {
       takesRows: !isMobile,
     });
     this.#listenToGrid();
-    const showSelected = () => this.grid.selection.select(this.selected ?? [], { silent: true });
+    const showSelected = () => {
+      const applied = browser.loader.showsLinked ? undefined : this.selected;
+      this.grid.selection.select(applied ?? [], { silent: true });
+    };
     autorun(showSelected, { signal: ended });
     FormsRemote.events.on("load", (success) => void (success && this.#takeCount()), ended);
     FormsRemote.events.on("remove", () => this.#takeCount(), ended);
