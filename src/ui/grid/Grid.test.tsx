@@ -84,6 +84,16 @@ test("shows at its edge that columns lie behind it, and only then", async () => 
   await expect.element(table).not.toHaveAttribute("data-more-right");
 });
 
+test("the scrollbar of a wide table has room below the last row", async () => {
+  const grid = itemGrid(1, { fullHeight: true });
+  show(grid);
+  const bottomOf = (selector: string) => document.querySelector(selector)!.getBoundingClientRect().bottom;
+  const room = () => bottomOf(".vexo-grid") - bottomOf(".grid-row");
+  await expect.poll(room).toBe(0);
+  grid.setColumns([{ dataIndex: "name", width: 700 }]);
+  await expect.poll(room).toBeGreaterThan(9);
+});
+
 test("a click on a header sorts, another one turns the order", async () => {
   show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });

@@ -27,6 +27,7 @@ export function useColumnWindow<R extends Entity>(
     const observer = new ResizeObserver(() => {
       look();
       makeMenuRoom(grid, element);
+      requestAnimationFrame(() => makeBarRoom(element)); // what lies around is observed, too
     });
     observer.observe(element);
     observer.observe(content);
@@ -36,6 +37,13 @@ export function useColumnWindow<R extends Entity>(
       element.removeEventListener("scroll", look);
     };
   }, [grid, root, canvas]);
+}
+
+/** Some browsers draw the scrollbar over the last row. */
+function makeBarRoom(element: HTMLElement): void {
+  const { scrollWidth, clientWidth, offsetHeight, clientHeight, clientTop } = element;
+  const isBarOutside = offsetHeight > clientHeight + 2 * clientTop;
+  element.toggleAttribute("data-bar-over-rows", scrollWidth > clientWidth && !isBarOutside);
 }
 
 /** A column's width was chosen for its text: where the arrow of its menu cuts that, the column gets wider by the arrow. */
