@@ -43,7 +43,7 @@ export class VideoField extends settings(videoSettings, MediaField) {
   }
 }
 
-/** The first frame of a video as a JPEG; nothing when it has no picture or the browser can't play it. */
+/** The first frame of a video as a JPEG; nothing when the browser can't play it. What has no picture never answers. */
 async function firstFrame(address: string): Promise<string | undefined> {
   const video = document.createElement("video");
   video.muted = true;
@@ -52,7 +52,10 @@ async function firstFrame(address: string): Promise<string | undefined> {
   video.crossOrigin = "anonymous";
   video.src = address;
   const hasFrame = await new Promise<boolean>((resolve) => {
-    video.onloadeddata = () => resolve(true);
+    // WebKit can have the frame before it knows its size.
+    const look = () => video.readyState >= video.HAVE_CURRENT_DATA && video.videoWidth && resolve(true);
+    video.onloadeddata = look;
+    video.onresize = look;
     video.onerror = () => resolve(false);
     video.load();
   });
@@ -62,11 +65,10 @@ async function firstFrame(address: string): Promise<string | undefined> {
   return picture;
 }
 
-function draw(video: HTMLVideoElement): string | undefined {
+function draw(video: HTMLVideoElement): string {
   const canvas = document.createElement("canvas");
   canvas.width = video.videoWidth;
   canvas.height = video.videoHeight;
-  if (!canvas.width || !canvas.height) return;
   canvas.getContext("2d")?.drawImage(video, 0, 0);
   return canvas.toDataURL("image/jpeg", Config.photoQuality / 100);
 }
