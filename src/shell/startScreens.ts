@@ -7,6 +7,7 @@ import { asksBeforeKeeping, keepStorage } from "../platform/keepStorage";
 import { phoneShell } from "../platform/phoneShell";
 import { type Directory, openFrom } from "../ui/screens";
 import { followStartAddress } from "./followStartAddress";
+import { installWorker } from "./installWorker";
 import { ViewportController } from "./ViewportController";
 
 /** Starts all that needs the device's documents. `hasSignedIn` tells of a sign-in that came before. */
@@ -28,13 +29,10 @@ async function keepWork(): Promise<void> {
   await keepStorage();
 }
 
-/** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */
+/** The phone application needs no worker for that. */
 async function workOffline(viewport: ViewportController): Promise<void> {
   if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
   // The worker fetches the whole application, which must not hold up the start on a slow line.
   await viewport.firstPaint;
-  const register = () => navigator.serviceWorker.register("/offlineWorker.js");
-  // A connection that breaks off meanwhile ends this attempt. Browsers make another one only at the next start.
-  addEventListener("online", () => void register().catch(() => undefined));
-  await register();
+  await installWorker();
 }
