@@ -1,6 +1,6 @@
+import { PictureOr } from "../../core/pictures/PictureOr";
 import { initialsOf } from "../../core/session/CurrentUser";
 import { Glyph } from "../../ui/Glyph";
-import { PictureOr } from "../../ui/PictureOr";
 import { accents } from "../../ui/theme/accents";
 import "./controls.css";
 

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { MouseEvent } from "react";
+import { PictureOr } from "../../core/pictures/PictureOr";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, storedIcon } from "../../ui/icons";
-import { PictureOr } from "../../ui/PictureOr";
 import { formatDisplayDate, formatDisplayDateTime } from "../dates";
 
 /** What a tile shows of a document. An entry that is observable redraws its own tile when it changes. */

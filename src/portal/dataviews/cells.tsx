@@ -1,8 +1,8 @@
 import type { CSSProperties } from "react";
 import { AppMath } from "../../base/calculation/AppMath";
 import { textColor } from "../../base/colors/textColor";
+import { PictureOr } from "../../core/pictures/PictureOr";
 import { classNames } from "../../ui/classNames";
-import { PictureOr } from "../../ui/PictureOr";
 
 export interface Badge {
   tagId?: string;

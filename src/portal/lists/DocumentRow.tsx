@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { DATE_FORMAT, MOMENT_FORMAT, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { PictureOr } from "../../core/pictures/PictureOr";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { FormIO } from "../../data/remoteForms/FormIO";
@@ -8,7 +9,6 @@ import { distinctName } from "../../data/templates/distinctName";
 import { findTemplate, templateIconOf } from "../../data/templates/findTemplate";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, type IconName, storedIcon } from "../../ui/icons";
-import { PictureOr } from "../../ui/PictureOr";
 import { hasChat } from "./documentFacts";
 
 // The parts of a row are plain functions: the grid's row observes what they read, and draws them as one.

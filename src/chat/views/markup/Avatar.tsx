@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { PictureOr } from "../../../ui/PictureOr";
+import { PictureOr } from "../../../core/pictures/PictureOr";
 import "./markup.css";
 
 interface AvatarProps {

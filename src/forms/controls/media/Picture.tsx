@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useWhenOnline } from "../../../ui/useWhenOnline";
+import { useWhenBack } from "../../../core/pictures/useWhenBack";
 import type { MediaField } from "./MediaField";
 
 interface PictureProps {
@@ -12,7 +12,7 @@ interface PictureProps {
 export const Picture = observer(({ field, property = "src" }: PictureProps) => {
   const address = field.get(property);
   const shown = field.shownFor(property);
-  useWhenOnline(shown.hasFailed, () => field.forgetFailure(property));
+  useWhenBack(shown.hasFailed, () => field.forgetFailure(property));
   if (typeof address !== "string" || !address || shown.hasFailed) return null;
   return (
     <img

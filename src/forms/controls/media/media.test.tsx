@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PageComponent } from "../../../base/templates/PageComponent";
+import { app } from "../../../core/app";
 import { FileService } from "../../../data/files/FileService";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import { button } from "../../../ui/testing/button";
@@ -113,7 +114,7 @@ test("all pictures of a field that couldn't be loaded are asked for again when t
   field.on("error", failed);
   field.set({ src: "data:image/png,photo", canvasSrc: "data:image/png,sketch" });
   await expect.poll(() => failed.mock.calls.length).toBe(2);
-  dispatchEvent(new Event("online"));
+  app.fire("serverback");
   await expect.poll(() => failed.mock.calls.length).toBe(4);
 });
 

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { draw } from "../../ui/testing/draw";
+import { app } from "../app";
 import { PictureOr } from "./PictureOr";
-import { draw } from "./testing/draw";
 
 test("a picture that failed to load is asked for again when the line is back", async () => {
   let attempts = 0;
@@ -14,6 +15,6 @@ test("a picture that failed to load is asked for again when the line is back", a
     </PictureOr>,
   );
   await expect.element(page.getByText("No picture")).toBeVisible();
-  dispatchEvent(new Event("online"));
+  app.fire("serverback");
   await expect.poll(() => attempts).toBe(2);
 });

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useState } from "react";
-import { useWhenOnline } from "./useWhenOnline";
+import { useWhenBack } from "./useWhenBack";
 
 /**
  * A decorative picture. Without an address, or when it fails to load, the children stand in its place, until the line is
@@ -7,7 +7,7 @@ import { useWhenOnline } from "./useWhenOnline";
  */
 export function PictureOr({ src, children, ...rest }: ComponentProps<"img">): ReactNode {
   const [failed, setFailed] = useState<string>();
-  useWhenOnline(failed !== undefined, () => setFailed(undefined));
+  useWhenBack(failed !== undefined, () => setFailed(undefined));
   if (!src || src === failed) return children;
   return <img src={src} alt="" draggable={false} {...rest} onError={() => setFailed(src)} />;
 }
