@@ -16,12 +16,11 @@ export function useColumnWindow<R extends Entity>(
     const content = canvas.current;
     if (!element || !content) return;
     const look = () => {
-      const { scrollLeft, clientWidth, clientHeight } = element;
+      const { scrollLeft, clientWidth } = element;
       grid.columns.look(scrollLeft, clientWidth);
       // Past React: no row is drawn anew. What is as wide as the grid was when last drawn may still overflow.
       element.toggleAttribute("data-more-left", scrollLeft > 0);
       element.toggleAttribute("data-more-right", scrollLeft + clientWidth < content.offsetWidth - 1);
-      element.style.setProperty("--height", `${clientHeight}px`);
     };
     look();
     const observer = new ResizeObserver(() => {
@@ -39,11 +38,12 @@ export function useColumnWindow<R extends Entity>(
   }, [grid, root, canvas]);
 }
 
-/** Some browsers draw the scrollbar over the last row. */
+/** Some browsers draw the scrollbar over the last row: it gets room below that, and the shadows at the edges end above it. */
 function makeBarRoom(element: HTMLElement): void {
   const { scrollWidth, clientWidth, offsetHeight, clientHeight, clientTop } = element;
   const isBarOutside = offsetHeight > clientHeight + 2 * clientTop;
   element.toggleAttribute("data-bar-over-rows", scrollWidth > clientWidth && !isBarOutside);
+  element.style.setProperty("--height", `${element.clientHeight}px`);
 }
 
 /** A column's width was chosen for its text: where the arrow of its menu cuts that, the column gets wider by the arrow. */
