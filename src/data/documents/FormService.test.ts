@@ -233,7 +233,7 @@ async function newDocument(photos: number): Promise<Form> {
 
 test("who cancels the upload of several documents is told how many were sent", async () => {
   const forms = await Promise.all(Array.from({ length: 5 }, () => newDocument(0)));
-  await expect(FormService.upload(forms, (report) => report === "+")).rejects.toBeUndefined();
+  await expect(FormService.upload(forms, (report) => report !== "-")).rejects.toBeUndefined();
   expect(Forms.records).toEqual([forms[4]]);
   expect(ghostMsg).toHaveBeenCalledExactlyOnceWith("4 documents submitted.");
 });
@@ -337,12 +337,18 @@ test.each([
   },
 );
 
+test("the progress of an upload counts the document and its files from the start, so it never goes back", async () => {
+  const reports: unknown[] = [];
+  await FormService.upload([await newDocument(2)], (report) => reports.push(report));
+  expect(reports.filter((report) => typeof report === "string").join("")).toBe("+++---");
+});
+
 test("Cancel while the only file goes up keeps the document from being sent", async () => {
   const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));
   const form = new Form({ phantom: true, files: [{ key: "photo", storeId }] });
   Forms.add(form);
   let reports = 0;
-  await expect(FormService.upload([form], () => ++reports < 2)).rejects.toBeUndefined();
+  await expect(FormService.upload([form], () => ++reports < 3)).rejects.toBeUndefined();
   expect(server.requests).toEqual(["POST file/"]);
 });
 

@@ -74,6 +74,9 @@ export async function sendForm(data: Data): Promise<FormIO> {
 }
 
 async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO> {
+  // Counted with its files: after them, it would have the progress go back.
+  progress?.("+");
+  const onceCounted: ReportProgress = (report) => progress?.(report === "+" ? 0 : report);
   await FileIO.upload(form, progress);
   let sent = "";
   const answer = await Queue.push(() => {
@@ -84,7 +87,7 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
       form.set({ overrules: contestedBy(error) ?? form.overrules });
       throw error;
     });
-  }, progress);
+  }, onceCounted);
   showAsSent(form, answer);
   const isEdited = JSON.stringify(form.toStored()) !== sent;
   // What was edited meanwhile, here or in another tab, is sent again in the place of what the server has now.
