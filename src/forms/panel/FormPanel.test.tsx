@@ -181,6 +181,7 @@ test("the first field has the focus when a page opens, and isn't missed by who g
   await open({}, {}, [
     pageOf("One", { ...name, readOnly: true, key: "by" }, order, name),
     pageOf("Two", verdict, { ...name, key: "other" }),
+    pageOf("Three", { ...name, key: "far", margin: "3000 0 0" }),
   ]);
   const first = browser.getByLabelText("Order");
   await expect.element(first).toHaveFocus();
@@ -190,8 +191,14 @@ test("the first field has the focus when a page opens, and isn't missed by who g
   await userEvent.keyboard("{Tab}");
   await expect.element(first).toHaveAttribute("aria-invalid");
   // A key that scrolls the page would choose an answer.
-  await browser.getByRole("button", { name: "Next Page" }).click();
+  const next = browser.getByRole("button", { name: "Next Page" });
+  await next.click();
   await expect.element(browser.getByLabelText("Good")).not.toHaveFocus();
+  await next.click();
+  const far = browser.getByLabelText("Name").last();
+  await expect.element(far).toBeVisible();
+  await userEvent.keyboard("x");
+  await expect.element(far).toHaveValue("");
 });
 
 test("pictures that are still to come mask the page, and not the buttons above it", async () => {
