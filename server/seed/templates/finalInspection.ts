@@ -82,6 +82,7 @@ export function finalInspection({
           field("combo", "lastAudit", "Last Audit", {
             dataListT: "supplier",
             showAdvancedSearch: "optional",
+            forceSelection: true,
           }),
           {
             xtype: "vexo-formlink",

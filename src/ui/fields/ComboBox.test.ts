@@ -142,6 +142,10 @@ test("Tab leaves a typed text as it is where any text can be typed, unless the u
   expect(typed({}, "Ban")).toBe("Ban");
   expect(typed({}, "Ban", "ArrowDown")).toBe("b");
   expect(typed({ forceSelection: true }, "Ban")).toBe("b");
+  const again = combo({ value: "Ban" });
+  for (const text of ["B", "Ban"]) again.enterText(text);
+  press(again, "Enter");
+  expect(again.value).toBe("b");
   const similar = [{ t: "Dark Red" }, { t: "Red" }];
   expect(typed({ items: similar, valueField: "t", forceSelection: true }, "red")).toBe("Red");
 });

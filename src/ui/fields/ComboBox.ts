@@ -537,9 +537,12 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return super.valueToRaw(this.textOf(value));
   }
 
-  /** Enter and Tab take the best match, unless nothing is typed any more that could be meant by it. */
+  /**
+   * Enter and Tab take the best match, unless nothing is typed any more that could be meant by it. Where any text can be typed,
+   * only Enter does: whoever types the beginning of an item once more wants the item now.
+   */
   get #highlightsBest(): boolean {
-    return this.autoSelect && !this.isTypedBack;
+    return this.autoSelect && (this.takesAnyText || !this.isTypedBack);
   }
 
   /** What has been typed meanwhile goes on narrowing the list. */
