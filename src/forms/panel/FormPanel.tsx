@@ -64,7 +64,8 @@ const Pages = observer(({ panel }: { panel: PanelController }) => {
   const { mode } = panel.inputs;
   useEffect(() => {
     // Whoever exits or submits is shown what is wrong, and hasn't turned the page.
-    if (activePage && mode === "enabled" && !panel.isValidating) void focusFirstField(activePage, { ifSeen: true });
+    if (activePage && mode === "enabled" && !panel.isValidating)
+      void focusFirstField(activePage, { ifSeen: true });
   }, [panel, activePage, mode]);
   return (
     <Cards
