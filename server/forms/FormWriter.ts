@@ -13,7 +13,7 @@ import { partnershipOf } from "../store/partnerNotes.ts";
 import { hidingTags } from "../store/restrictionFor.ts";
 import { tagsOn } from "../store/tagsOn.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
-import { authorizedTags, maySet } from "../templates/authorizedTags.ts";
+import { authorizedTags, maySet, removableTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import { ChatAccess, settleMembersAbout } from "./ChatAccess.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
@@ -250,7 +250,8 @@ export class FormWriter {
     const allowed = new Map(authorizedTags(store, caller, templateId).map((tag) => [tag.tagId, tag]));
     const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
     const added = tags.flatMap((id) => (taken.includes(id) ? [] : (allowed.get(id) ?? [])));
-    return added.reduce((result, tag) => withTag(this.access, form, tag, result).tagIds, left);
+    const removable = added.length ? removableTags(store, caller) : [];
+    return added.reduce((result, tag) => withTag(removable, result, tag), left);
   }
 
   /** Tells the tags that go with an edit. One that hides values goes only with somebody who may take it off. */

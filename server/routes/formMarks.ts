@@ -23,10 +23,9 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
-    const { tagIds, standing } = withTag(access, form, tag);
-    if (standing) throw new Refusal(403, `"${standing.name}" stands, and you have no right to remove it.`);
-    mustBeSeen(form, tag, tagIds, request.query);
-    return answerFor(writer.setTags(form, tagIds), access);
+    const tags = withTag(removableTags(store, request.caller), form.content.tags, tag);
+    mustBeSeen(form, tag, tags, request.query);
+    return answerFor(writer.setTags(form, tags), access);
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {

@@ -553,22 +553,6 @@ test("a tag takes the place of another one of its group, and changes nothing for
   );
 });
 
-test("a decision stands against users who may not take it off, and the refusal names it", async () => {
-  const { admin, inspector } = examples;
-  const newTag = async (name: string, authorizeAll: boolean) =>
-    (await admin.post("tag/", { name, group: "Release", authorizeAll })).json.tagId;
-  const [released, asked] = [await newTag("Released", false), await newTag("Asked", true)];
-  const { formId } = (await create(inspector, { tags: [asked] })).json;
-  expect((await admin.put(`form/${formId}/tag/${released}`)).json.tagIds).toEqual([released]);
-  expect(await inspector.put(`form/${formId}/tag/${asked}`)).toMatchObject({
-    status: 403,
-    text: expect.stringContaining("Released"),
-  });
-  const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
-  const sent = await inspector.put(`form/${formId}`, { ...taken, tags: [released, asked] });
-  expect(sent.json.tags).toEqual([released]);
-});
-
 test("a family of documents is shown from its eldest, also when it runs in a circle", async () => {
   const { admin } = examples;
   const parent = (await create(admin, { title: "Parent" })).json;

@@ -111,10 +111,11 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
   const formId = await newDocument(templateId, { tags: [confidential] });
-  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(403);
+  const both = [confidential, seen];
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
   const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
   const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
-  expect(sent).toMatchObject({ tags: [confidential], data: [] });
+  expect(sent).toMatchObject({ tags: both, data: [] });
   await admin.put(`tag/${confidential}`, { clearOnEdit: true });
   await inspector.put(`form/${formId}`, { ...sent, title: "Edited" });
   expect(await valuesFor(inspector, formId)).toEqual([]);
@@ -139,10 +140,10 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const sharedId = await newTemplate({}, { syncSettings: [{ shared: true, accessRestriction }] });
   await admin.put(`template/${sharedId}/sync/settings`, []);
   const atPartner = await newDocument(sharedId, { tags: [confidential] });
-  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).status).toBe(403);
+  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
 
   const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
-  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).status).toBe(403);
+  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
 });
 
 test("whoever manages tags doesn't let themselves take off one that hides something from them", async () => {
@@ -332,7 +333,7 @@ test("a tag that keeps a document from a role's members is pushed out by none of
   const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential", negate: true }] }] };
   const { roleId } = (await admin.post("account/role/", { name: "Clerk", edit: "All", restrictor })).json;
   await inspector.put(`form/${formId}/tag/${seen}`);
-  expect((await admin.get(`form/${formId}`)).json.tags).toEqual([confidential]);
+  expect((await admin.get(`form/${formId}`)).json.tags).toEqual([confidential, seen]);
   await admin.delete(`account/role/${roleId}`);
 });
 

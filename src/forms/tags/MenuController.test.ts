@@ -90,17 +90,6 @@ test("on this device a document keeps one tag of a group, and counts as changed"
   expect(tag).not.toHaveBeenCalled();
 });
 
-test("on this device, too, a decision stands that the user may not take off", async () => {
-  const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
-  const form = new Form({ tags: ["c"], tagInfo: { c: { name: "Closed", group: "Decision" } } });
-  Forms.withoutWriting(() => Forms.add(form));
-  const { press } = await menuFor(form);
-  await press("r");
-  expect([form.tags, told.mock.lastCall?.[1]]).toEqual([["c"], expect.stringContaining("Closed")]);
-  await press("u");
-  expect(form.tags).toEqual(["c", "u"]);
-});
-
 test("who set a tag on this device is told without the server, which doesn't know yet", async () => {
   vi.spyOn(Account, "getUser").mockReturnValue(new CurrentUser({ name: "Ann <A>" }));
   const told = vi.spyOn(UI, "ghostMsg").mockReturnValue();

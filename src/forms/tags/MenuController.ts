@@ -101,11 +101,8 @@ export class MenuController {
     isCancelled: () => boolean,
   ): Promise<Step | Refused | undefined> {
     const { tagId = "" } = tag;
-    if (form instanceof Form && Forms.records.includes(form)) {
-      if (tagId in form.tagInfo === on) return undefined;
-      const standing = on && this.#standingOn(form, tag);
-      return standing ? this.#refuse(form, standing) : () => this.#updateLocal(form, tag, on);
-    }
+    if (form instanceof Form && Forms.records.includes(form))
+      return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
     try {
       // Also where the tag seems to be as wanted: a colleague may have changed it since.
       const how = { isHeldBack: isCancelled, leftToCaller: this.forms.length > 1 };
@@ -117,21 +114,6 @@ export class MenuController {
       if (error.status === 409) await showPresent(form);
       return { title: form.title, reason: reasonIn(error.response) || error.message };
     }
-  }
-
-  /** Another tag of the same group, which the user may not take off. */
-  #standingOn({ tagInfo }: Form, { group }: Tag): TagInfo | undefined {
-    const own = new Set(this.tags.map(({ tagId }) => tagId));
-    const [, standing] =
-      Object.entries(tagInfo).find(([id, tag]) => tag.group === group && !own.has(id)) ?? [];
-    return group ? standing : undefined;
-  }
-
-  /** As the server does. */
-  #refuse({ title }: Form, { name }: TagInfo): Refused {
-    const reason = `"${name}" stands, and you have no right to remove it.`;
-    if (this.forms.length === 1) void UI.alert("Forbidden", html`${reason}`);
-    return { title, reason };
   }
 
   /** Of the tags of one group, a document has one at most. */
