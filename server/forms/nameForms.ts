@@ -8,7 +8,7 @@ import type { FormWriter } from "./FormWriter.ts";
 
 /** What a template calls a document, by the results that it holds: a designer can write formulas that take for ever. */
 export function titleBy(template: Template, document: DocumentContent): string {
-  return titleOf(new ClosedForm(document, { ...template, calculations: [], conditionalStyles: [] }));
+  return titleOf(new ClosedForm(document, { ...template, calculations: [], conditionalStyles: [] })).trim();
 }
 
 /** Names the documents that were made before their template said how. Those that have a title keep it. */

@@ -22,7 +22,7 @@ test("a paste that fails gives back only the copy that it has taken itself", asy
   vi.spyOn(FormService, "getView").mockResolvedValue(new Form({ templateId: "gone" }));
   actions.populateFrom(listed({ formId: id(2) }));
   const pasted = actions.populateTo(listed(), id(2));
-  await (await last(`GET form/${id(1)}/`)).answer({ formId: id(1), templateId: "t" });
+  await vi.waitFor(async () => (await last(`GET form/${id(1)}/`)).answer({ formId: id(1), templateId: "t" }));
   await vi.waitFor(async () => (await last(`DELETE form/${id(1)}/lock`)).answer({}));
   await pasted;
   expect([Forms.records, browser.model.populateSourceForm]).toEqual([[], undefined]);
