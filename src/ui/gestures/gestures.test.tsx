@@ -206,6 +206,19 @@ test("a double click acts once where the next button takes the place of the one 
   expect(element.textContent).toBe("3");
 });
 
+test("a double click that opens a cell presses none of its buttons", async () => {
+  pressOnce();
+  const removed = vi.fn();
+  element.addEventListener("click", () => {
+    element.innerHTML ||= '<button style="width: 100%; height: 100%">×</button>';
+    element.firstElementChild?.addEventListener("click", removed);
+  });
+  await userEvent.dblClick(element);
+  expect(removed).not.toHaveBeenCalled();
+  await userEvent.click(element.querySelector("button") as Element);
+  expect(removed).toHaveBeenCalled();
+});
+
 test("a double click on a menu's entry to check doesn't take back what it has set", async () => {
   pressOnce();
   const acted = vi.fn();

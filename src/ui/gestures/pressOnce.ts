@@ -4,8 +4,8 @@ const BUTTONS = `button, a, [role=button], [role=menuitem], [role=option], ${TO_
 /**
  * Lets each press of Enter, and each double click, count for the button that it began at only. While the key is held,
  * browsers press that button over and over, and then the first one of whatever it has opened. The second click of a double
- * click meets what has taken the button's place: that of the next row, where the first one has removed a row. On a menu's
- * entry to check, it would undo the first one.
+ * click meets what the first one has brought there: the button of the next row, where that has removed a row, or one that
+ * takes away the value of a cell that has opened. On a menu's entry to check, it would undo the first one.
  */
 export function pressOnce(): void {
   let clicked: Element | null = null;
@@ -15,8 +15,7 @@ export function pressOnce(): void {
   };
   const ignoreNext = (event: MouseEvent) => {
     const button = buttonOf(event);
-    const isSecond = event.detail === 2 && clicked && button;
-    if (isSecond && (button !== clicked || button.matches(TO_CHECK))) ignore(event);
+    if (event.detail === 2 && button && (button !== clicked || button.matches(TO_CHECK))) ignore(event);
     else clicked = button;
   };
   document.addEventListener("keydown", ignoreHeld, { capture: true });
