@@ -16,10 +16,11 @@ export const noPast: Record<keyof TemplatePast, undefined> = {
 
 /** A changed template that remembers what it was. */
 export function withPast(template: Template, before: Template, moved: MovedKeys = new Map()): Template {
+  const goneFields = fieldsGone(before, template);
   return {
-    ...withFormulaTimes(withFormerSettings(template, before), before),
+    ...withFormulaTimes(withFormerSettings(template, before, goneFields), before),
     formerKeys: keysBefore(before, moved),
-    goneFields: fieldsGone(before, template),
+    goneFields,
     formerSyncSettings: formerSettings(before),
   };
 }

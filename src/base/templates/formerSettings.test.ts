@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { pagesOf, templateFilesOf, withFormerSettings } from "./formerSettings";
+import type { PageComponent } from "./PageComponent";
 
 type Settings = { picture?: string; [name: string]: unknown };
 
@@ -51,4 +52,30 @@ test.each<[string, string, before: Settings | undefined, after: Settings, kept: 
     { ...common, ...kept },
     { ...common, ...after },
   ]);
+});
+
+test("a field that takes over a deleted one's data key keeps what that one's values meant", () => {
+  const templateOf = (lastChange: string, component?: PageComponent, picture?: string) => ({
+    lastChange,
+    pages: [{ xtype: "page", items: component ? [component] : [] }],
+    files: picture ? [{ key: component?.itemId ?? "", fileId: picture }] : [],
+  });
+  const gone = [{ itemId: "_a", id: "a" }];
+  for (const [xtype, former, present, picture] of [
+    ["measurementtable", { absoluteValues: true }, { outTolFactor: 2 }, undefined],
+    ["canvas", {}, {}, "drawn on"],
+  ] as const) {
+    const heir = { xtype, itemId: "_b", key: "a", ...present };
+    const first = templateOf("1", { xtype, itemId: "_a", key: "a", ...former }, picture);
+    const without = withFormerSettings(templateOf("2"), first, gone);
+    for (const template of [
+      withFormerSettings(templateOf("3", heir), first, gone),
+      withFormerSettings(templateOf("3", heir), without, gone),
+    ]) {
+      const shown = (begunWith: string) => pagesOf({ begunWith }, template)[0].items?.[0];
+      expect([shown("1"), shown("3")]).toEqual([{ ...heir, outTolFactor: undefined, ...former }, heir]);
+      const own = templateFilesOf({ begunWith: "1" }, template).filter(({ key }) => key === "_b");
+      expect(own.map(({ fileId }) => fileId)).toEqual(picture ? [picture] : []);
+    }
+  }
 });

@@ -2,6 +2,7 @@ import { groupBy } from "../values/groupBy";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import { controlType } from "./controlTypes";
+import { groupIds, idsIn, type KnownId } from "./movedKeys";
 import type { PageComponent } from "./PageComponent";
 import { nameOfButton } from "./radioButtons";
 import { getPagesTranslated, type Translations } from "./translations";
@@ -47,10 +48,14 @@ const noProposal: Settings = { value: null, checked: null };
 /** Nobody can correct a read-only value: it meets the limits that it was entered under. */
 const LIMITS = ["maxLength", "maxValue", "minValue", "regex", "vtype"];
 
-/** A changed template that knows what it said before. */
+/**
+ * A changed template that knows what it said before.
+ * @param gone what it has no more, the latest last
+ */
 export function withFormerSettings<T extends ChangingTemplate & { lastChange: string }>(
   template: T,
   before: ChangingTemplate,
+  gone: readonly KnownId[] = [],
 ): T {
   const [had, has] = [before, template].map(componentsIn);
   const fields = Object.fromEntries(
@@ -60,7 +65,9 @@ export function withFormerSettings<T extends ChangingTemplate & { lastChange: st
       const limits = present?.readOnly ? LIMITS : [];
       // In documents of before, a field that was added proposes nothing; all else about it is as it is now.
       const changed = (former ? [...proposals, ...lasting, ...limits] : proposals).filter(
-        (name) => !isSameData(settingOf(former, name), settingOf(present, name)),
+        (name) =>
+          (!present && lasting.includes(name)) || // a field that takes over its data key needs all of them
+          !isSameData(settingOf(former, name), settingOf(present, name)),
       );
       return changed.length > 0
         ? [[itemId, Object.fromEntries(changed.map((name) => [name, settingOf(former, name)]))]]
@@ -76,11 +83,30 @@ export function withFormerSettings<T extends ChangingTemplate & { lastChange: st
   );
   const { formerProposals = [] } = before;
   const isSame = [fields, answers].every((all) => Object.keys(all).length === 0);
-  if (isSame) return { ...template, formerProposals };
-  return {
-    ...template,
-    formerProposals: [...formerProposals, { until: template.lastChange, fields, answers }],
+  const past = isSame
+    ? formerProposals
+    : [...formerProposals, { until: template.lastChange, fields, answers }];
+  const heirs = heirsOf(gone, template, before);
+  if (!heirs.length) return { ...template, formerProposals: past };
+  const handOn = ({ fields, ...settings }: FormerSettings): FormerSettings => {
+    const inherited = heirs.flatMap(({ itemId, former }) => {
+      const { lasting = [] } = controlType(has.get(itemId)?.xtype ?? "");
+      const meant = Object.entries(fields[former] ?? {}).filter(([name]) => lasting.includes(name));
+      return meant.length > 0 ? [[itemId, { ...fields[itemId], ...Object.fromEntries(meant) }]] : [];
+    });
+    return { ...settings, fields: { ...fields, ...Object.fromEntries(inherited) } };
   };
+  return { ...template, formerProposals: past.map(handOn) };
+}
+
+/** The fields that have taken over the data key of one that is gone, and show its values, each with the item id of that one. */
+function heirsOf(gone: readonly KnownId[], template: ChangingTemplate, before: ChangingTemplate) {
+  const owners = new Map(gone.map(({ id, itemId }) => [id, itemId]));
+  const had = groupIds(idsIn(before.pages), "itemId", "id");
+  return idsIn(template.pages).flatMap(({ id, itemId }) => {
+    const former = owners.get(id);
+    return former && !had.get(itemId)?.includes(id) ? [{ itemId, former }] : [];
+  });
 }
 
 /** A document's pages in the given language, with what its template said when the document was begun. */
@@ -110,7 +136,12 @@ export function templateFilesOf<File extends TemplateFile>(
   const former = [...saidBefore(document, template)].filter(([, { files }]) => files !== undefined);
   const replaced = new Set(former.map(([itemId]) => itemId));
   const present = (template.files ?? []).filter(({ key }) => !replaced.has(key));
-  return [...present, ...former.flatMap(([, { files }]) => (files as File[] | null) ?? [])];
+  return [
+    ...present,
+    ...former.flatMap(([key, { files }]) =>
+      ((files as File[] | null) ?? []).map((file) => ({ ...file, key })),
+    ),
+  ];
 }
 
 /** What a radio button was called before, the latest first. */
