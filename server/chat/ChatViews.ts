@@ -10,7 +10,7 @@ import type {
 } from "../../src/base/transfer/chatProtocol.ts";
 import { ChatAccess } from "../forms/ChatAccess.ts";
 import { FormViews } from "../forms/FormViews.ts";
-import { maySeeTopic } from "../forms/topics.ts";
+import { maySeeTopic, onlookersOf } from "../forms/topics.ts";
 import { type Channel, type Message, markerId, type RoleIdentity, tenantIdsOf } from "../records/Channel.ts";
 import type { Item } from "../records/Item.ts";
 import type { Store } from "../store/openStore.ts";
@@ -43,7 +43,8 @@ export class ChatViews {
     const { store, request } = this;
     const { channelId, title, summary, type, createdAt, imageUrl, members, roles, topics } = channel;
     const latest = store.messages.get(channel.latestMessageId ?? "");
-    const tenants = tenantIdsOf(channel).map((tenantId) => ({
+    const tenantIds = new Set([...tenantIdsOf(channel), ...onlookersOf(store, channel, request.caller)]);
+    const tenants = [...tenantIds].map((tenantId) => ({
       tenantId,
       members: members.flatMap((member) => (member.tenantId === tenantId && chatUser(store, member)) || []),
       memberRoles: roles.flatMap((role) => (role.tenantId === tenantId && chatRole(store, role)) || []),

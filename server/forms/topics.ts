@@ -39,6 +39,18 @@ export function isMeantFor(store: Store, channel: Channel, tenantId: string): bo
 }
 
 /**
+ * Partners that have one of the caller's documents and may know what is said about it, though nobody there takes part.
+ * Partners aren't told of each other.
+ */
+export function onlookersOf(store: Store, channel: Channel, { tenantId }: Caller): string[] {
+  const forms = channel.topics.flatMap(({ topicId }) => store.forms.get(topicId) ?? []);
+  return forms
+    .filter((form) => form.tenantId === tenantId)
+    .flatMap(partnersOf)
+    .filter((partnerId) => isMeantFor(store, channel, partnerId));
+}
+
+/**
  * Whether a talk goes on with those who have the topics now: all who take part do, and of several partners, one may know what
  * is said. Documents go from one to the next, and back.
  */

@@ -180,6 +180,23 @@ test.each([
   },
 );
 
+test("a talk names the companies that read along, also where nobody of them takes part", async () => {
+  const { templateId } = (await ingrid.get("form/?search=FO-10231")).json.forms[0];
+  const { formId } = (await ingrid.post("form/", { templateId, title: "Skirt", data: [] })).json;
+  const weaver = { name: "Weaver", category: "factory", originTemplateIds: [templateId] };
+  const { clientId } = (await ingrid.post("partner/", weaver)).json;
+  for (const tenantId of [lan.tenantId, clientId]) await ingrid.post(`forms/${formId}/share`, { tenantId });
+  const topics = [{ topicId: formId, topicType: "form" }];
+  const { channel } = (await ingrid.post("chat/channels/topic", { topics })).json;
+  const readers = async (person: Person) => {
+    const { tenants } = (await person.get(`chat/channels/${channel.channelId}`)).json.channel;
+    return tenants.map(({ tenantId }: TenantMembership) => tenantId);
+  };
+  expect(await readers(ingrid)).toEqual([ingrid.tenantId, lan.tenantId, clientId]);
+  // Partners don't learn of each other.
+  expect(await readers(lan)).toEqual([ingrid.tenantId]);
+});
+
 test.each(["by name", "through a role"])(
   "a member %s hears and reads about a document only with the right to it, also once it is deleted",
   async (how) => {

@@ -13,12 +13,14 @@ export interface OpenChatOptions {
   defaultTarget?: Target;
 }
 
+export type ChatForm = Pick<AbstractForm, "formId" | "chatChannels" | "partnerNames">;
+
 declare module "../core/app" {
   interface AppEvents {
     /** Opens the chat, on a channel if one is named. */
     vexo_open_chat: [options?: OpenChatOptions];
     /** Opens the latest channel about a document, or offers to create the first. */
-    openformchat: [form: Pick<AbstractForm, "formId" | "chatChannels">, highlightMessageId?: string];
+    openformchat: [form: ChatForm, highlightMessageId?: string];
     /** A document has got a channel, here or elsewhere: its `chatChannels` lack it until they are loaded anew. */
     vexo_form_channel_created: [formId: string, channelId: string];
   }

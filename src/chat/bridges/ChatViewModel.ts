@@ -60,10 +60,13 @@ export class ChatViewModel {
     return this.partnerStore.find(this.root.currentUser.tenantId);
   }
 
-  /** How a channel is shown. Channels that would have one name are told apart by the other companies. */
+  /**
+   * How a channel is shown. One about a topic always says which other companies read it; direct ones name them where they
+   * would have one name.
+   */
   lookOf(channel: Channel | undefined): ChannelLook {
     const look = describeChannel(channel, this.currentUserId);
-    if (!this.#sharedNames.has(look.name)) return look;
+    if (channel?.type !== "topic" && !this.#sharedNames.has(look.name)) return look;
     const own = this.root.currentUser.tenantId;
     return describeChannel(channel, this.currentUserId, (id) =>
       id === own ? undefined : this.partnerStore.find(id)?.tenantName,

@@ -91,7 +91,7 @@ test.each([
   },
 );
 
-test("channels that would have one name are told apart by the companies", () => {
+test("talks about a document say which company reads along; others that would have one name are told apart by it", () => {
   const between = (channelId: string, other: ChatUser) =>
     userChannel({ channelId, tenants: [{ tenantId: other.tenantId, members: [me, other] }] });
   const { state, viewModel } = serveChat([
@@ -106,6 +106,13 @@ test("channels that would have one name are told apart by the companies", () => 
   ]);
   state.setItem("partners", { tenantId: "lotus", tenantName: "Lotus", canInitiateWith: true });
   const chat = viewModel();
-  const names = chat.userChannelStore.records.map(({ channel }) => chat.lookOf(channel).name);
-  expect(names).toEqual(["Minh Tran", "Minh Tran (Lotus)", "Lan Pham", "FO-1", "FO-1 (Lotus)"]);
+  const looks = chat.userChannelStore.records.map(({ channel }) => chat.lookOf(channel));
+  expect(looks.map(({ name }) => name)).toEqual([
+    "Minh Tran",
+    "Minh Tran (Lotus)",
+    "Lan Pham",
+    "FO-1",
+    "FO-1",
+  ]);
+  expect(looks.slice(3).map(({ superscript }) => superscript)).toEqual(["", "With Lotus"]);
 });

@@ -3,6 +3,7 @@ import { app } from "../../core/app";
 import type { ViewportModel } from "../../core/ViewportModel";
 import type { AnyController } from "../../ui/screens";
 import { ViewBridge } from "../bridges/ViewBridge";
+import type { ChatForm } from "../screens";
 import { ChatService } from "../services/ChatService";
 import { ChatSupervisor } from "../services/ChatSupervisor";
 import { ServiceManager } from "../services/ServiceManager";
@@ -49,19 +50,16 @@ export class ChatController {
     );
     app.on(
       "vexo_chat_create_topic_channel",
-      (topics) => this.#use(({ editor }) => editor.createTopicChannel([topics].flat())),
+      (topics, readers) => this.#use(({ editor }) => editor.createTopicChannel([topics].flat(), readers)),
       ended,
     );
   }
 
   /** Opens the latest channel about a document, or offers to create the first. */
-  openFormChat(
-    form: { formId?: string; chatChannels?: readonly string[] },
-    highlightMessageId?: string,
-  ): void {
-    const channelId = form.chatChannels?.at(-1);
+  openFormChat({ formId, chatChannels, partnerNames }: ChatForm, highlightMessageId?: string): void {
+    const channelId = chatChannels.at(-1);
     if (channelId) app.fire("vexo_open_chat", { channelId, highlightMessageId });
-    else app.fire("vexo_chat_create_topic_channel", { topicId: form.formId, topicType: "form" });
+    else app.fire("vexo_chat_create_topic_channel", { topicId: formId, topicType: "form" }, partnerNames);
   }
 
   /** What only windows need loads with the first of them. Nothing opens while the chat can't be used. */

@@ -1,5 +1,6 @@
 import { raise } from "../../base/events/raise";
 import { reportFailure } from "../../base/events/reportFailure";
+import { html } from "../../base/text/html";
 import type { ChannelType, TopicReference } from "../../base/transfer/chatProtocol";
 import { app } from "../../core/app";
 import { FormService } from "../../data/documents/FormService";
@@ -90,8 +91,13 @@ export class EditorPart {
     });
   }
 
-  async createTopicChannel(topics: readonly Partial<TopicReference>[]): Promise<void> {
-    if (!(await UI.confirm("Create chat channel", "Are you sure you want to create a chat channel?"))) return;
+  async createTopicChannel(
+    topics: readonly Partial<TopicReference>[],
+    readers: readonly string[] = [],
+  ): Promise<void> {
+    const warning = readers.length ? html`<br>It can also be read at <b>${readers.join(", ")}</b>.` : "";
+    const question = `Are you sure you want to create a chat channel?${warning}`;
+    if (!(await UI.confirm("Create chat channel", question))) return;
     if (topics.some(({ topicId, topicType }) => !topicId || !topicType))
       return raise({ msg: "Can't create topic channel: data is malformed" });
     await this.viewData.use(async ({ channelApi }) => {

@@ -6,7 +6,11 @@ export type Membership = UserIdentity & { channelId: string };
 declare module "../../core/app" {
   interface AppEvents {
     vexo_create_chat_channel: [type: ChannelType];
-    vexo_chat_create_topic_channel: [topics: Partial<TopicReference> | readonly Partial<TopicReference>[]];
+    /** Names the companies that read along, too. */
+    vexo_chat_create_topic_channel: [
+      topics: Partial<TopicReference> | readonly Partial<TopicReference>[],
+      readers?: readonly string[],
+    ];
     vexo_join_user_to_channel: [membership: Membership];
     vexo_unjoin_user_from_channel: [membership: Membership];
     vexo_chat_open_topic_event: [topic: TopicReference];

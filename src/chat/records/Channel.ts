@@ -1,7 +1,13 @@
 import { date, derived, flag, int, list, text, value } from "../../base/records/fields";
 import { link, links } from "../../base/records/links";
 import { record } from "../../base/records/record";
-import type { ChannelType, ChatRole, ChatUser, Permission } from "../../base/transfer/chatProtocol";
+import type {
+  ChannelType,
+  ChatRole,
+  ChatUser,
+  Permission,
+  TenantMembership,
+} from "../../base/transfer/chatProtocol";
 import { Message } from "./Message";
 import { Topic } from "./Topic";
 
@@ -15,6 +21,8 @@ export class Channel extends record(
     type: value<ChannelType>("private"),
     isPrivate: derived(({ type }: { type: ChannelType }) => type === "private"),
     createdAt: date(),
+    /** Also those whose people only read along. */
+    tenants: list<TenantMembership>(),
     users: list<ChatUser>(),
     roles: list<ChatRole>(),
     topics: links(() => Topic),

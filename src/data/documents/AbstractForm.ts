@@ -85,6 +85,12 @@ export class AbstractForm extends record(
     return this.partners.find((partner) => String(partner.tenantId) === String(tenantId));
   }
 
+  /** The other companies that have the document, as far as the user's own may know. */
+  get partnerNames(): string[] {
+    const names = this.partners.length ? this.partners.map(({ name }) => name) : [this.sync?.name];
+    return names.flatMap((name) => (name ? String(name) : []));
+  }
+
   /** The markup of the document's tags. */
   getTagDisplayHtmlString(withIcons = false): string {
     return tagPills(this.tagInfo, withIcons);

@@ -26,7 +26,7 @@ export class FormActions {
       tag: () => tellTagger(form, target.dataset.tagid ?? ""),
       partner: () =>
         UI.ghostMsg(
-          html`Shared ${form.partners.some((partner) => partner.isOwner) ? "by" : "to"}:<br>${partnerNamesOf(form)}`,
+          html`Shared ${form.partners.some((partner) => partner.isOwner) ? "by" : "to"}:<br>${form.partnerNames}`,
         ),
       access: () => form instanceof FormIO && this.#tellUsers("Access given to", form.permitted),
       watching: () => UI.ghostMsg("Currently watching for updates."),
@@ -152,10 +152,6 @@ export class FormActions {
   async #tellUsers(heading: string, userIds: string | readonly string[]): Promise<void> {
     UI.ghostMsg(html`${heading}<br>${trusted(await UserService.getInfo(userIds))}`);
   }
-}
-
-function partnerNamesOf({ partners, sync }: AbstractForm): string[] {
-  return partners.length ? partners.map(({ name }) => String(name ?? "")) : [sync?.name ?? ""];
 }
 
 /** A copy that gets no data leaves the device again, and the lock goes with it. */

@@ -31,15 +31,22 @@ export const ConversationView = observer(({ conversation }: Props) => (
 ));
 
 const Header = observer(({ conversation }: Props) => {
-  const { name, hasParticipants } = conversation.look;
+  const { name, superscript, hasParticipants } = conversation.look;
   return (
     <div className="vexo-chat-header">
       {conversation.frame.hasOnePane && (
         <IconButton glyph="arrow-left" label="Back" onClick={() => conversation.frame.showList()} />
       )}
-      <h3 className={classNames("vexo-chat-line", !hasParticipants && "-no-participants")} data-tip={name}>
-        {name}
-      </h3>
+      <div className="vexo-chat-line">
+        {superscript && (
+          <small className="vexo-chat-line" data-tip={superscript}>
+            {superscript}
+          </small>
+        )}
+        <h3 className={classNames("vexo-chat-line", !hasParticipants && "-no-participants")} data-tip={name}>
+          {name}
+        </h3>
+      </div>
       {conversation.allowVideoCallControls && (
         <IconButton
           glyph="video"

@@ -6,7 +6,7 @@ import { EventTopic, FormTopic, type Topic } from "../../records/Topic";
 /** How a channel is shown. Its texts are plain: React encodes them, in titles and tips too. */
 export interface ChannelLook {
   name: string;
-  /** The small text above the name; only channels about a topic have one. */
+  /** The small text above the name; only channels about a topic have one. It says which other companies read along. */
   superscript?: string;
   avatarUrl: string;
   /** Stands in for a missing picture. */
@@ -18,10 +18,7 @@ type CompanyOf = (tenantId: string) => string | undefined;
 
 const topicGlyphs: Partial<Record<string, IconName>> = { form: "receipt", taskEvent: "calendar-days" };
 
-/**
- * With `companyOf`, people and roles of a direct channel are named with their companies, and a topic with those that take
- * part.
- */
+/** With `companyOf`, people and roles of a direct channel are named with their companies, and a topic with those that read. */
 export function describeChannel(
   channel: Channel | undefined,
   currentUserId: string | undefined,
@@ -53,7 +50,10 @@ function describeDirect(
   plain: ChannelLook,
   companyOf?: CompanyOf,
 ): ChannelLook {
-  const nameOf = ({ name, tenantId }: ChatUser | ChatRole) => withCompanies(name, [tenantId], companyOf);
+  const nameOf = ({ name, tenantId }: ChatUser | ChatRole) => {
+    const company = companyOf?.(tenantId);
+    return company ? `${name} (${company})` : name;
+  };
   const others = users.filter(({ userId }) => userId !== currentUserId);
   const only = others.length === 1 ? others[0] : undefined;
   return {
@@ -67,19 +67,15 @@ function describeDirect(
 function describeTopics(channel: Channel, plain: ChannelLook, companyOf?: CompanyOf): ChannelLook {
   const { topics } = channel;
   const details = topics.at(0)?.details;
-  const name = withCompanies(topics.map(topicNameText).join(""), channel.getTenantIds(), companyOf);
+  const companies = channel.tenants.flatMap(({ tenantId }) => companyOf?.(tenantId) ?? []);
+  const readers = companies.length ? [`With ${companies.join(", ")}`] : [];
   return {
     ...plain,
-    name: plain.hasParticipants ? name : "Unknown Topic",
-    superscript: topics.map(kindOf).join(""),
+    name: plain.hasParticipants ? topics.map(topicNameText).join("") : "Unknown Topic",
+    superscript: [...readers, ...topics.map(kindOf)].filter(Boolean).join(" · "),
     avatarUrl: details instanceof FormTopic ? details.thumbnailUrl : plain.avatarUrl,
     glyph: getTopicGlyph(topics.at(0)?.topicType),
   };
-}
-
-function withCompanies(name: string, tenantIds: readonly string[], companyOf?: CompanyOf): string {
-  const companies = tenantIds.flatMap((tenantId) => companyOf?.(tenantId) ?? []);
-  return companies.length ? `${name} (${companies.join(", ")})` : name;
 }
 
 function kindOf({ details }: Topic): string {
