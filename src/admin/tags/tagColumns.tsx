@@ -76,7 +76,7 @@ export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] 
     }),
     sharingColumn({
       dataIndex: "syncInject",
-      help: "Make tag available to partners when sharing templates.",
+      help: "Make tag available to partners when sharing templates. On documents that they have, they see every tag.",
     }),
     actionColumn([{ glyph: "gears", label: "Workflows", press: showWorkflows }], {
       text: "Workflows",
