@@ -136,16 +136,18 @@ test("a closed document is sent; then comes the next one, or the portal when tha
   expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: sent } });
 });
 
-test("whoever submits a partner's document is told how to return it", async () => {
+test.each([
+  [true, 'To return it, choose "Send to Mill &amp; Co" in its menu.'],
+  [false, 'Mill &amp; Co gets it once a colleague sends it there who has the right "Assign".'],
+])("whoever submits a partner's document is told how it gets back: %s", async (permissible, hint) => {
   const sync = { clientId: "p", name: "Mill & Co", locked: false, canSendToPartner: true };
   const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
   Templates.findBy("templateId", "t")?.set({ syncFrom: { codeName: "", shortName: "" } });
   const form = local();
-  upload.mockResolvedValue([new FormIO({ formId: "f1", templateId: "t", permissible: true, sync })]);
+  upload.mockResolvedValue([new FormIO({ formId: "f1", templateId: "t", permissible, sync })]);
   await inTime(forms.closeForm([{ type: "upload", form }]));
-  expect(ghost).toHaveBeenCalledExactlyOnceWith(
-    "Document submitted.<br>To return it, choose &quot;Send to Mill &amp; Co&quot; in its menu.",
-  );
+  const expected = `Document submitted.<br>${hint.replaceAll('"', "&quot;")}`;
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(expected);
 });
 
 test("a document that a merge has made on the server is pointed out to the portal, whose list lacks it", async () => {

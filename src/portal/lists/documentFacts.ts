@@ -34,37 +34,55 @@ export function haveOneTemplate(forms: readonly Document[]): boolean {
   return forms.length > 0 && forms.every(({ templateId }) => templateId === forms[0].templateId);
 }
 
+type Destination = "back" | "partner";
+
 /**
  * Where a document can be sent: back to the partner whose template it has, or to a partner of the user's choice. One that is
  * away can be taken back there, whoever has it open.
  */
-export function sharingOf({
-  templateId,
-  permissible,
-  lockedBy,
-  sync,
-}: FormIO): "back" | "partner" | undefined {
+export function sharingOf(form: FormIO): Destination | undefined {
+  return form.permissible ? destinationOf(form) : undefined;
+}
+
+function destinationOf({ templateId, lockedBy, sync }: FormIO): Destination | undefined {
   const template = findTemplate(templateId);
-  if (!template || !permissible || (sync && !sync.canSendToPartner)) return undefined;
+  if (!template || (sync && !sync.canSendToPartner)) return undefined;
   if (sync?.locked) return "partner";
   if (lockedBy) return undefined;
   return template.syncFrom && sync ? "back" : "partner";
 }
 
-/** Whoever has submitted partners' documents sends them there in a step of its own: a line for each partner. */
+/**
+ * Partners' documents that have been submitted are sent there in a step of its own: a line for each partner. Whoever may not
+ * take it needs a colleague.
+ */
 export function howToReturn(sent: readonly FormIO[]): string[] {
-  const received = sent.filter((form) => sharingOf(form) === "back").map(({ sync }) => sync?.name);
-  const begunHere = sent
-    .filter((form) => sharingOf(form) === "partner" && !form.sync && !form.partners.length)
-    .flatMap(({ templateId }) => findTemplate(templateId)?.syncFrom ?? [])
-    .map(({ shortName, name }) => shortName || name);
+  const own = sent.filter(({ permissible }) => permissible);
+  const others = sent.filter(({ permissible }) => !permissible);
   return [
-    ...forEach(received, (name, it, menu) => `To return ${it}, choose "Send to ${name}" in ${menu}.`),
+    ...forEach(sendersOf(own), (name, it, menu) => `To return ${it}, choose "Send to ${name}" in ${menu}.`),
     ...forEach(
-      begunHere,
+      designersOf(own),
       (name, it, menu) => `${name} gets ${it} once you choose "Share To Partner" in ${menu}.`,
     ),
+    ...forEach(
+      [...sendersOf(others), ...designersOf(others)],
+      (name, it) => `${name} gets ${it} once a colleague sends ${it} there who has the right "Assign".`,
+    ),
   ];
+}
+
+/** The partners that wait for documents of theirs. */
+function sendersOf(forms: readonly FormIO[]): (string | undefined)[] {
+  return forms.filter((form) => destinationOf(form) === "back").map(({ sync }) => sync?.name);
+}
+
+/** The partners by whose templates documents were begun here that no partner has. */
+function designersOf(forms: readonly FormIO[]): (string | undefined)[] {
+  return forms
+    .filter((form) => destinationOf(form) === "partner" && !form.sync && !form.partners.length)
+    .flatMap(({ templateId }) => findTemplate(templateId)?.syncFrom ?? [])
+    .map(({ shortName, name }) => shortName || name);
 }
 
 function forEach(
