@@ -81,6 +81,9 @@ function partnerColumn(sharing: BatchSharingController): ColumnSettings<Row> {
       return (
         <span>
           {name} <i className="sharing-note">{note}</i>
+          {sync?.locked === false && (
+            <i className="sharing-note">(has sent it to you: "Share to Partners" sends it back)</i>
+          )}
         </span>
       );
     },
