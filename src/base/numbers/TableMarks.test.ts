@@ -23,6 +23,8 @@ test.each([
 test.each([
   [3, ["2.385", "-1.250", "ND"], [2.385, -1.25, undefined]],
   [3, ["2.385", "2.000"], [2.385, 2]],
+  [12, ["21.125", "2.000"], [21.125, 2]],
+  [4, ["7.391", "12,5"], [7391, 12.5]],
   [2, ["2.385", "1.250"], [2385, 1250]],
 ])(
   "where nothing tells the marks, a column of %i decimals reads %j as its own numbers",

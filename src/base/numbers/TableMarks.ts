@@ -31,15 +31,15 @@ export class TableMarks {
 }
 
 /**
- * Spells the numbers of a table as its user would type them. A mark that is decimal in one of them is so in all. Where it doesn't tell what 2.385 means, that goes where numbers
- * have three decimals as it stands there; elsewhere it is as typed.
+ * Spells the numbers of a table as its user would type them. A mark that is decimal in one of them is so in all. Where
+ * nothing tells what 2.385 means, it is no thousands if its column has room for three decimals; elsewhere it is as typed.
  */
 export function ownSpelling(table: Iterable<string>): (text: string, places?: number) => string {
   const marks = new TableMarks();
   marks.learn(table);
-  return (text, places) => {
+  return (text, places = 0) => {
     const numbers = marks.numbersIn(text).sort((one, other) => Math.abs(one) - Math.abs(other));
-    const isClear = numbers.length === 1 || (numbers.length > 1 && (places === 3 || marks.areMixed));
+    const isClear = numbers.length === 1 || (numbers.length > 1 && (places >= 3 || marks.areMixed));
     return isClear && parseNumber(text) !== numbers[0] ? plainNumber(numbers[0]) : text;
   };
 }
