@@ -20,6 +20,8 @@ export interface Edit<R extends Entity> extends Cell<R> {
   readonly change: CellChange<R>;
   /** By a click or command on the cell itself: the next press sets the cursor. Else a key has only led there. */
   isOpened: boolean;
+  /** What is typed takes the place of what the cell held, and the cursor hasn't been moved in it. */
+  isTypedOver: boolean;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
   /** Lets the row go to the place that it has by now. */
@@ -326,6 +328,7 @@ export class CellEditing<R extends Entity> {
         field,
         change,
         isOpened,
+        isTypedOver: false,
         written: field.getValue(),
         releaseRow,
       };

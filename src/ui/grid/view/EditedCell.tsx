@@ -26,6 +26,10 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
     <div
       ref={ref}
       className="grid-editor"
+      onBeforeInput={({ target }) => {
+        const { edit } = grid.editing;
+        if (edit && isAllSelected(target as HTMLInputElement)) edit.isTypedOver = true;
+      }}
       onMouseDown={(event) => handleEditorPress(grid, event)}
       onKeyDown={(event) => handleEditorKey(grid, event)}
     >
@@ -60,7 +64,9 @@ function topmost(node: Node): Node | undefined {
 
 /** The first press on a cell leaves its text selected, also where a key has led there before. The next one sets the cursor. */
 function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>, event: MouseEvent): void {
-  if (!edit || edit.isOpened) return;
+  if (!edit) return;
+  edit.isTypedOver = false;
+  if (edit.isOpened) return;
   edit.isOpened = true;
   const { field } = edit;
   const input = field.inputElement;
@@ -80,18 +86,28 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
   const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
+  // In half a name or a sentence, the arrows to the sides move the cursor.
+  const isWhole = isEntry && !field?.takesNames && !(hasLines && field?.text.includes(" "));
+  const isPassing = isWhole && editing.edit?.isTypedOver && isArrow(event, "Left", "Right");
   if (event.key === "Escape") editing.cancel();
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
-  else if (isEntry && isArrow(event)) editing.enter(event.key === "ArrowUp" ? -1 : 1);
-  else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
-  else return;
+  else if (isEntry && isArrow(event, "Up", "Down")) editing.enter(event.key === "ArrowUp" ? -1 : 1);
+  else if (event.key === "Tab" || isPassing)
+    editing.startNext(event.shiftKey || event.key === "ArrowLeft" ? -1 : 1);
+  else {
+    if (editing.edit && /^(Arrow|Home|End|F2)/.test(event.key)) editing.edit.isTypedOver = false;
+    return;
+  }
   event.preventDefault();
   const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
   if (!editing.edit && !isElsewhere) grid.view?.focus();
 }
 
-/** Up or down: as in a spreadsheet, it ends what is typed, and goes on. In a text of several lines it moves the cursor. */
-function isArrow({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  return /^Arrow(Up|Down)$/.test(key) && !(shiftKey || ctrlKey || altKey || metaKey);
+/** As in a spreadsheet, it ends what is typed, and goes on. In a text of several lines it moves the cursor. */
+function isArrow(
+  { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent,
+  ...directions: ("Up" | "Down" | "Left" | "Right")[]
+): boolean {
+  return directions.some((each) => key === `Arrow${each}`) && !(shiftKey || ctrlKey || altKey || metaKey);
 }
