@@ -168,6 +168,13 @@ test("the tab comes back with its search, its open groups and its selection", ()
   tab = show();
   expect(shown).toContain(named("Final Inspection"));
   expect([tab.grid.rows.records, tab.grid.selection.records]).toEqual([shown, [named("Final Inspection")]]);
+
+  const renamed = named("Final Inspection");
+  tab.end(); // for the designer
+  renamed.set({ name: "Last Look" });
+  tab = show();
+  expect([tab.searchTerm, tab.grid.selection.records]).toEqual(["", [renamed]]);
+  renamed.set({ name: "Final Inspection" });
 });
 
 test("a search shows what it finds, also when that comes later, and ends with a new template or a copy", () => {

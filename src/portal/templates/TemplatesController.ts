@@ -217,8 +217,15 @@ export class TemplatesController extends ViewController {
     const { selected, place, expandedGroups = [] } = viewState.load<GridState>("tg") ?? {};
     const isOnlyGroup = grid.rows.groups.length === 1;
     grid.rows.openGroups(({ value }) => isOnlyGroup || expandedGroups.includes(value));
-    grid.selection.select(grid.rows.records.filter(({ id }) => id === selected));
-    grid.leftAtPlace = place && place.index < grid.rows.all.length ? place : undefined;
+    const left = Templates.find(selected ?? "");
+    const isRenamed = left && !grid.rows.records.includes(left);
+    if (isRenamed) {
+      this.search(""); // it stays in sight: it still has to be uploaded
+      grid.reveal(left);
+    }
+    if (left) grid.selection.select(left);
+    const leftAt = isRenamed ? { index: grid.rows.indexOf(left.key), above: 0 } : place;
+    grid.leftAtPlace = leftAt && leftAt.index < grid.rows.all.length ? leftAt : undefined;
   }
 
   #saveState(): void {
