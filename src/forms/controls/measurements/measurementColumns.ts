@@ -18,13 +18,14 @@ type Column = ColumnSettings<BlockRow>;
 
 /** Where a row has the name that its point had in the template's list. */
 export const POINT_NAME = "mp-display";
-/** The width in which "112,5" or "16 1/2" can be read. */
+/** The widths in which "112,5" and "16 1/2" can be read. */
 const WHOLE_MEASURE = 48;
+const WHOLE_FRACTION = 55;
 
 /** Which point is measured, and how far it may be off. */
 export function metaColumnsOf(table: MeasurementTable): Column[] {
   const { posWidth, mpWidth, valWidth, singleTolerance } = table;
-  const tolerance = { width: valWidth, leastWidth: 34 };
+  const tolerance = { width: valWidth, leastWidth: 35 };
   const upper = {
     ...tolerance,
     text: singleTolerance ? "±" : "+",
@@ -90,12 +91,13 @@ function chosenPoints(
 /** A block's nominal measure, and its values from `start` up to `end`. */
 export function blockColumnsOf(table: MeasurementTable, { block, start, end }: BlockPart): Column[] {
   const specKey = table.getSpecKey(block);
+  const wholeMeasure = table.format === "imperial" ? WHOLE_FRACTION : WHOLE_MEASURE;
   const values = Array.from({ length: end - start }, (_, place) =>
     amountColumn(table, {
       dataIndex: table.valueKey(block, start + place),
       text: String(start + place + 1),
       width: table.valWidth,
-      leastWidth: table.absoluteValues ? WHOLE_MEASURE : 40,
+      leastWidth: table.absoluteValues ? wholeMeasure : 40,
       cellClass: (value, row) => (table.isOutOfSpec(value, specKey, row) ? "out-of-tolerance" : undefined),
       editor: { minValue: table.absoluteValues ? 0 : undefined },
     }),
@@ -105,7 +107,7 @@ export function blockColumnsOf(table: MeasurementTable, { block, start, end }: B
     dataIndex: specKey,
     text: "Spec",
     width: table.specWidth,
-    leastWidth: WHOLE_MEASURE,
+    leastWidth: wholeMeasure,
     cellClass: () => "grid-cell-spec",
     editor: { minValue: 0 },
   });

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { create, type Settings } from "../../../ui/Component";
 import { ComponentView } from "../../../ui/components/ComponentView";
+import { painted } from "../../../ui/painted";
 import { draw } from "../../../ui/testing/draw";
 import "..";
 import "../types";
@@ -96,11 +97,18 @@ test("of thousands of samples, only the grids near the view are made", async () 
   expect([table.layout.length, table.surface.grids.length < 80]).toEqual([300, true]);
 });
 
+const waist = (...measurements: number[]) => ({
+  value: [{ mp: "Waist", lowTol: 0.25, uppTol: 0.25, sizes: [{ name: "32", spec: 32.5, measurements }] }],
+  format: "imperial",
+});
 test.each([
   ["chemicaltesttable", { value: [{ parameter: "Lead", limit: 90, samples: [{ name: "A", _: 12 }] }] }],
   ["measurementtable", { value: [rowOf("Chest", "S")], blockSize: 5 }],
+  ["measurementtable", waist(0.125, -0.375)],
+  ["measurementtable", { ...waist(32.625, 32.125), absoluteValues: true }],
 ])("on a phone, a %s needs no scrolling to the side", async (type, settings) => {
-  await show(type, { ...settings, width: 330 });
+  await show(type, { ...settings, width: 357 });
+  await painted();
   const grids = page.getByRole("grid").elements();
   expect(grids.map((grid) => grid.scrollWidth - grid.clientWidth)).toEqual(grids.map(() => 0));
 });

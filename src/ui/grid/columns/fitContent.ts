@@ -47,6 +47,6 @@ function numbersIn<R extends Entity>(grid: GridModel<R>, column: Column<R>): str
 function textWidth(text: string): number {
   let width = 0;
   for (const character of text)
-    width += /\d/.test(character) ? DIGIT_WIDTH : /[-.,'\s]/.test(character) ? MARK_WIDTH : LETTER_WIDTH;
+    width += /\d/.test(character) ? DIGIT_WIDTH : /[-.,'/\s]/.test(character) ? MARK_WIDTH : LETTER_WIDTH;
   return width;
 }
