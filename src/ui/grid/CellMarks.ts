@@ -2,7 +2,7 @@ import { action, observable } from "mobx";
 import type { Entity } from "../../base/records/Entity";
 import type { Column } from "./columns/Column";
 
-interface CellMark {
+export interface CellMark {
   /** What is wrong with the cell, shown as its tip. */
   readonly error?: string;
   readonly readOnly?: boolean;

@@ -550,3 +550,18 @@ test("what was typed into a cell and refused is there again after the page was t
   grid.editing.edit?.field.enterText("3");
   expect([table.validate(), stored()]).toMatchObject([true, { "tbl.0.qty": 3 }]);
 });
+
+test("Escape leaves a refused text in its cell where it stood there before", () => {
+  const { table, grid } = open({ table: { columns: [{ ...qty, maxValue: 5 }], rows: 2 } });
+  const [first, second] = table.source.records;
+  const [cell] = grid.columns.shown.filter(({ settings }) => settings.editor);
+  grid.editing.start(first, cell);
+  grid.editing.edit?.field.enterText("12");
+  grid.editing.start(second, cell);
+  grid.editing.start(first, cell);
+  grid.editing.cancel(grid.editing.edit?.refused);
+  expect([grid.marks.of(first, cell)?.refused?.text, table.validate()]).toEqual(["12", false]);
+  grid.editing.start(first, cell);
+  grid.editing.edit?.field.enterText("3");
+  expect(table.validate()).toBe(true);
+});

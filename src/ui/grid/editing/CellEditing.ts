@@ -7,6 +7,7 @@ import { BaseField } from "../../fields/BaseField";
 import { reveal } from "../../reveal";
 import { UI } from "../../UI";
 import type { Position } from "../CellFocus";
+import type { CellMark } from "../CellMarks";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
@@ -24,6 +25,8 @@ export interface Edit<R extends Entity> extends Cell<R> {
   isTypedOver: boolean;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
+  /** What stood in the cell when the edit began, typed and refused. */
+  readonly refused: CellMark["refused"];
   /** Lets the row go to the place that it has by now. */
   readonly releaseRow: () => void;
 }
@@ -251,8 +254,9 @@ export class CellEditing<R extends Entity> {
     this.grid.focus.isBelow = false;
   }
 
+  /** @param refused what stays in the cell, to be mended */
   @action
-  cancel(): void {
+  cancel(refused?: CellMark["refused"]): void {
     const { edit } = this;
     if (!edit) return;
     if (!compareStructural(edit.written, edit.field.originalValue)) {
@@ -260,6 +264,7 @@ export class CellEditing<R extends Entity> {
       this.#putBack(edit);
     }
     this.edit = undefined;
+    if (refused) this.grid.marks.set(edit.record, edit.column, { refused });
     edit.releaseRow();
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
@@ -317,6 +322,7 @@ export class CellEditing<R extends Entity> {
     if (!field) return false;
     this.grid.selection.selectCell?.(record, column);
     this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
+    const refused = this.grid.marks.of(record, column)?.refused;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
       const releaseRow = this.grid.rows.hold(record);
@@ -330,10 +336,10 @@ export class CellEditing<R extends Entity> {
         isOpened,
         isTypedOver: false,
         written: field.getValue(),
+        refused,
         releaseRow,
       };
     });
-    const refused = this.grid.marks.of(record, column)?.refused;
     if (refused) {
       this.grid.marks.set(record, column, { refused: undefined });
       field.retype(refused.text);
@@ -348,11 +354,10 @@ export class CellEditing<R extends Entity> {
     if (this.complete()) return true;
     const { edit, grid } = this;
     if (!edit || !grid.settings.isFilledIn) return false;
-    const { record, column, field } = edit;
+    const { field } = edit;
     const refused = { text: field.text, error: field.activeErrors.join("\n") };
     field.leave();
-    this.cancel();
-    grid.marks.set(record, column, { refused });
+    this.cancel(refused);
     return true;
   }
 

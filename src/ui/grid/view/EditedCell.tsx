@@ -89,7 +89,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // In half a name or a sentence, the arrows to the sides move the cursor.
   const isWhole = isEntry && !field?.takesNames && !(hasLines && field?.text.includes(" "));
   const isPassing = isWhole && editing.edit?.isTypedOver && isArrow(event, "Left", "Right");
-  if (event.key === "Escape") editing.cancel();
+  if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
   else if (isEntry && isArrow(event, "Up", "Down")) editing.enter(event.key === "ArrowUp" ? -1 : 1);
