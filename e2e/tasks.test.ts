@@ -100,6 +100,13 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await page.getByRole("button", { name: "User menu" }).click();
   await page.getByRole("menuitem", { name: "Switch Account" }).click();
   await button("Keep editing").click();
+
+  // A name that nobody has is no assignee.
+  const assignee = page.getByRole("combobox", { name: "Assignee" });
+  await assignee.fill("Clara Nybrg");
+  await button("Update").click();
+  await page.getByText("Not in the list").waitFor();
+  await assignee.fill("");
   await button("Update").click();
   await page.getByText(`Task '${title}' updated successfully`).waitFor();
 

@@ -35,7 +35,6 @@ export function ControlledField<Type extends keyof ComponentTypes, Value>(
       type={type}
       emptyText={placeholder}
       checkChangeBuffer={0}
-      validateOnFocusLeave={false}
       {...settings}
       {...rest}
       field={setField}

@@ -1,9 +1,11 @@
 import { observer } from "mobx-react-lite";
-import type { FormEvent } from "react";
+import { type FormEvent, useState } from "react";
 import { TextField } from "../../embedded/controls/TextField";
 import { selectPendingTaskEditorState } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
+import { FormOfFields } from "../../ui/fields/Field";
+import { FieldForm } from "../../ui/fields/FieldForm";
 import { Tabs } from "../../ui/layouts/Tabs";
 import type { TaskEditorModel } from "./TaskEditorModel";
 import { TaskLinkedForms } from "./TaskLinkedForms";
@@ -28,11 +30,16 @@ export const TaskEditorForm = observer(({ editor, formId }: TaskEditorFormProps)
   const { t } = useTranslate();
   const { id } = editor.task;
   const { activeFormTab = "General" } = selectPendingTaskEditorState(store);
+  const [fields] = useState(() => new FieldForm());
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void editor.submit();
+    if (fields.validate()) void editor.submit();
   };
-  const general = <GeneralFields editor={editor} />;
+  const general = (
+    <FormOfFields value={fields}>
+      <GeneralFields editor={editor} />
+    </FormOfFields>
+  );
   const forms = id && activeFormTab === "Forms" && <TaskLinkedForms editor={editor} taskId={id} />;
   return (
     <form id={formId} className="task-form" noValidate onSubmit={submit}>

@@ -290,6 +290,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     super.enter();
   }
 
+  /** Where only the list counts, nobody edits a part of a name. What is being typed, or to be mended, is no name yet. */
+  override get holdsName(): boolean {
+    return this.forceSelection && !this.multiSelect && this.isTypable && this.typedText === undefined;
+  }
+
   /** A press on the input. On phones, where entering the field opens the list, it opens also when pressed again. */
   press(): void {
     const opens = this.triggerOnClick || (isMobile && this.opensWithKeyboard);

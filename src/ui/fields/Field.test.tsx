@@ -136,6 +136,23 @@ test("the last of several answers that are pressed holds", async () => {
   }
 });
 
+test.each([
+  [true, "France"],
+  [false, "VIET NAMFrance"],
+])(
+  "where only the list counts (%j), what is typed after a click replaces the name",
+  async (forceSelection, typed) => {
+    const items = [{ t: "VIET NAM" }, { t: "France" }];
+    draw(
+      <Field type="combo" label="Country" items={items} value="VIET NAM" forceSelection={forceSelection} />,
+    );
+    const input = page.getByLabelText("Country");
+    for (const _click of ["the first", "the next"]) await input.click();
+    await userEvent.keyboard("France");
+    await expect.element(input).toHaveValue(typed);
+  },
+);
+
 test("the arrow opens a list that also opens with the focus", async () => {
   draw(<Field type="combo" label="Country" items={[{ t: "France" }]} openOnFocus />);
   await page.getByRole("button", { name: "Open" }).click();

@@ -44,6 +44,11 @@ export class TextField extends settings(textSettings, BaseField) {
     return this.editable && !this.isReadOnly;
   }
 
+  /** Whether its text is the name of something: what is typed replaces it as a whole. */
+  get holdsName(): boolean {
+    return false;
+  }
+
   get growsInWidth(): boolean {
     return this.grow && !this.multiline && !this.width;
   }

@@ -1,3 +1,4 @@
+import type { MouseEvent } from "react";
 import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
 import { glyphOf } from "../icons";
@@ -6,7 +7,7 @@ import { fieldFrame } from "./FieldFrame";
 import { BoundList } from "./lists/BoundList";
 import { MultiSelect } from "./MultiSelect";
 import { TagField } from "./TagField";
-import { textInput } from "./textInput";
+import { type Input, textInput } from "./textInput";
 
 drawComponents(ComboBox, (field) =>
   fieldFrame(field, inputOf(field), {
@@ -111,7 +112,14 @@ function listInputProps(field: ComboBox) {
     "aria-controls": isExpanded ? `${field.id}-list` : undefined,
     "aria-activedescendant": index < 0 ? undefined : `${field.id}-${index}`,
     placeholder: field.placeholder,
-    onClick: () => field.press(),
+    // Chrome drops a pressed selection only after the click, which is to select the name anew.
+    onMouseDown: ({ currentTarget }: MouseEvent<Input>) => {
+      if (field.holdsName && field.hasFocus) currentTarget.setSelectionRange(0, 0);
+    },
+    onClick: ({ currentTarget }: MouseEvent<Input>) => {
+      if (field.holdsName) currentTarget.select();
+      field.press();
+    },
   };
 }
 

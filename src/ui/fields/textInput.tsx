@@ -11,7 +11,7 @@ import { isComposing } from "../isComposing";
 import { inputProps } from "./FieldFrame";
 import type { TextField } from "./TextField";
 
-type Input = HTMLInputElement | HTMLTextAreaElement;
+export type Input = HTMLInputElement | HTMLTextAreaElement;
 type InputAttributes = InputHTMLAttributes<Input> & TextareaHTMLAttributes<Input>;
 
 /** The native input of a text field, of one line or of several. */
@@ -119,7 +119,7 @@ function enterInput(field: TextField, input: Input): void {
   if (isReplaced) input.value = field.text;
   const isPressed = input.matches(":active");
   // A press into a text sets the cursor there.
-  const isSelected = field.selectOnFocus || (isReplaced && !(value && isPressed));
+  const isSelected = field.selectOnFocus || field.holdsName || (isReplaced && !(value && isPressed));
   if (!isSelected) return;
   input.select();
   if (isPressed) keepSelection();
