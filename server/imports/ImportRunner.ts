@@ -10,6 +10,7 @@ import { Refusal } from "../base/Refusal.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
+import { formsCalled } from "../forms/formsCalled.ts";
 import { workOut } from "../forms/workOut.ts";
 import type { Import, ImportJob, LeftOutLines } from "../records/Import.ts";
 import type { Template } from "../records/Template.ts";
@@ -109,10 +110,10 @@ export class ImportRunner {
       };
       let reader = await startReading();
       for (const note of notes) await this.#note(sessionId, note);
-      const { known, lines } = await this.#findKnown(sessionId, reader, portions, source);
+      const { known, lines, differing } = await this.#findKnown(sessionId, reader, portions, source);
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES);
-      if (this.#isStopping || (await this.#asks(sessionId, source, { known: known.size, lines, unknown })))
-        return;
+      const question = { known: known.size, lines, unknown, differing };
+      if (this.#isStopping || (await this.#asks(sessionId, source, question))) return;
       for (let index = 0; index < portions.length; ) {
         const firstNumber = 2 + index * LINES_AT_ONCE;
         const numbers = Array.from({ length: LINES_AT_ONCE }, (_, at) => firstNumber + at);
@@ -142,50 +143,57 @@ export class ImportRunner {
   }
 
   /**
-   * The numbers of the lines whose documents are there already: those that were made of such a line, and those that an
-   * exported file names. Of several that say the same, as many are as there are such documents.
+   * The numbers of the lines whose documents are there already: those that were made of such a line, those that an exported file
+   * names, and those that are called so. Of several that say the same, as many are as there are such documents.
    */
   async #findKnown(
     sessionId: string,
     reader: LineReader,
     portions: readonly Uint8Array[],
     { repeated }: Source,
-  ): Promise<{ known: ReadonlySet<number>; lines: number }> {
+  ): Promise<{ known: ReadonlySet<number>; lines: number; differing?: string }> {
     const { forms, importJobs, transaction } = this.store;
     const known = new Set<number>();
-    let lines = 0;
-    if (repeated === "import") return { known, lines };
+    const namesOf = new Map<number, string[]>();
+    if (repeated === "import") return { known, lines: 0 };
     const left = new Map<string, number>();
     const find = (id: string, formId: string, line: number) => {
       const count = left.get(id) ?? forms.count("creator", id);
       left.set(id, count - 1);
       const origin = forms.get(formId);
       if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
-      lines += 1;
     };
     for (const [index, portion] of portions.entries()) {
       if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) break;
       const findIn = (portionLines: unknown[][]) =>
         portionLines.forEach((cells, at) => {
-          const id = reader.idIn(cells);
-          if (id !== undefined) find(id, reader.formIdIn(cells), 2 + index * LINES_AT_ONCE + at);
+          const line = 2 + index * LINES_AT_ONCE + at;
+          const marks = reader.marksOf(cells);
+          if (!marks) return;
+          find(marks.id, reader.formIdIn(cells), line);
+          namesOf.set(line, marks.names);
         });
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();
     }
-    return { known, lines };
+    const others = await findCalled(reader, namesOf, known);
+    for (const line of others) known.add(line);
+    const found = others.reduce<LeftOutLines | undefined>(withLine, undefined);
+    const differing = found && describeDiffering(found, reader.namingColumns);
+    return { known, lines: namesOf.size, differing };
   }
 
   /** Whether the job ends with a question: its user wants to be asked before lines or columns are left out. */
   async #asks(
     sessionId: string,
     { repeated }: Source,
-    question: Required<NonNullable<ImportJob["question"]>>,
+    question: NonNullable<ImportJob["question"]> & { unknown: string[] },
   ): Promise<boolean> {
-    const { known, lines, unknown } = question;
+    const { known, lines, unknown, differing } = question;
     const isAsked = repeated === "ask" && known + unknown.length > 0;
     const found = `${known} of ${counted(lines, "line")} ${known === 1 ? "is" : "are"} there already`;
     if (known) await this.#note(sessionId, `${found}${isAsked ? "" : ", and left out"}.`);
+    if (differing) await this.#note(sessionId, differing);
     if (!isAsked || this.store.importJobs.get(sessionId)?.isCancelled) return false;
     await this.#change(sessionId, () => ({ isFinished: true, question }));
     return true;
@@ -214,6 +222,28 @@ export class ImportRunner {
       return importJobs.change(job, work(job));
     });
   }
+}
+
+/** The lines whose documents are there already by what identifies them, apart from the documents of lines that are known. */
+async function findCalled(
+  { access, template }: LineReader,
+  namesOf: ReadonlyMap<number, string[]>,
+  known: ReadonlySet<number>,
+): Promise<number[]> {
+  const others = [...namesOf.keys()].filter((line) => !known.has(line));
+  const names = new Set(others.flatMap((line) => namesOf.get(line)!));
+  if (!names.size) return [];
+  const left = new Map<string, number>();
+  for (const pattern of template.primaryKeyStringTemplates)
+    for await (const portion of formsCalled(names, pattern, template.templateId, access))
+      for (const name of portion.flatMap(({ called }) => called)) left.set(name, (left.get(name) ?? 0) + 1);
+  const takesOne = (line: number) => {
+    const found = namesOf.get(line)!.filter((name) => left.get(name));
+    for (const name of found) left.set(name, left.get(name)! - 1);
+    return found.length > 0;
+  };
+  known.forEach(takesOne);
+  return others.filter(takesOne);
 }
 
 function createAll(
@@ -278,12 +308,22 @@ function withLine({ count, ranges }: LeftOutLines = { count: 0, ranges: [] }, li
   return { count: count + 1, ranges: ranges.length < MOST_RANGES ? [...ranges, [line, line]] : ranges };
 }
 
+function describe(lines: LeftOutLines): string {
+  const { count } = lines;
+  return `${counted(count, "more line")} ${count === 1 ? "was" : "were"} left out: ${namedLines(lines)}.`;
+}
+
+function describeDiffering(lines: LeftOutLines, columns: string): string {
+  const isOne = lines.count === 1;
+  const found = `${lines.count} of them ${isOne ? "differs" : "differ"} from the document with the same ${columns}`;
+  return `${found} (${isOne ? "line" : "lines"} ${namedLines(lines)}).`;
+}
+
 /** Names every line, so that they can be corrected. */
-function describe({ count, ranges }: LeftOutLines): string {
+function namedLines({ count, ranges }: LeftOutLines): string {
   const named = ranges.map(([from, to]) => (from === to ? `${from}` : `${from}-${to}`));
   const isWhole = count === ranges.reduce((sum, [from, to]) => sum + to - from + 1, 0);
-  const rest = isWhole ? "" : `, and more after line ${ranges.at(-1)?.[1]}`;
-  return `${counted(count, "more line")} ${count === 1 ? "was" : "were"} left out: ${named.join(", ")}${rest}.`;
+  return `${named.join(", ")}${isWhole ? "" : `, and more after line ${ranges.at(-1)?.[1]}`}`;
 }
 
 /** Whoever goes on needs to know where. */

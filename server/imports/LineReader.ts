@@ -26,6 +26,7 @@ import { removeKeyIndices, withSingleBlanks } from "../../src/base/text/strings.
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { Refusal } from "../base/Refusal.ts";
+import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
 import { derivedKeys } from "../contents/refreshDerived.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { asOneField, isFileField } from "../exports/fieldsOf.ts";
@@ -207,17 +208,27 @@ export class LineReader {
   }
 
   /**
-   * What `idOf` gives for a line; the empty text where it is wrong, nothing where it is empty. Patterns needn't be checked:
-   * nothing was made of what doesn't match them.
+   * What a line is known by: what `idOf` gives for it, the empty text where it is wrong, and what its documents are called;
+   * nothing where it is empty. Patterns needn't be checked: nothing was made of what doesn't match them.
    */
-  idIn(cells: readonly unknown[]): string | undefined {
+  marksOf(cells: readonly unknown[]): { id: string; names: string[] } | undefined {
     try {
       const data = this.read(cells);
-      return data.length ? this.idOf(data) : undefined;
+      const patterns = this.template.primaryKeyStringTemplates;
+      const names = patterns.flatMap((pattern) => expandTemplate(pattern, data));
+      return data.length ? { id: this.idOf(data), names } : undefined;
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      return "";
+      return { id: "", names: [] };
     }
+  }
+
+  /** The columns that tell a document from others, for people. */
+  get namingColumns(): string {
+    const keys = new Set(this.template.primaryKeyStringTemplates.flatMap(keysOf));
+    const fields = this.#columns.flatMap((column) => column?.field ?? []);
+    const naming = fields.filter(({ key }) => keys.has(key));
+    return naming.map(({ label, name, key }) => `"${label || name || key}"`).join(" and ");
   }
 
   /** The document that a line of an exported file came from. */

@@ -31,7 +31,13 @@ export interface ImportJob extends Owned {
    * It has made nothing yet: whoever began it is to say what becomes of the lines that were there already, and whether the columns
    * that fill no field can be left out.
    */
-  question?: { known: number; lines: number; unknown?: string[] };
+  question?: {
+    known: number;
+    lines: number;
+    unknown?: string[];
+    /** Which of the known lines say something else than their documents, for people. */
+    differing?: string;
+  };
 }
 
 export interface LeftOutLines {

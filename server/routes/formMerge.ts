@@ -1,13 +1,12 @@
 import { namedPath, placedPath, withShownAgain } from "../../src/base/entries/rowNames.ts";
-import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { anything, count, list, MEGABYTE, manyIds, object, takes, text, texts } from "../base/schemas.ts";
-import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
 import { withOwnNumber } from "../contents/filledIn.ts";
 import { askThread, MOST_HERE } from "../forms/askThread.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { formsCalled } from "../forms/formsCalled.ts";
 import { makeFromOthers, TOO_LONG } from "../forms/makeFromOthers.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { Succession } from "../forms/Succession.ts";
@@ -22,9 +21,7 @@ import { dataEntries } from "../http/sentValues.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Item } from "../records/Item.ts";
-import { judgedContent } from "../store/judgedContent.ts";
 import { copyWith } from "../store/LongMembers.ts";
-import { anyOf } from "../store/sql.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
 const MOST_SOURCES = 100;
@@ -121,22 +118,10 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const found = new Map<string, Item>();
     for (const { templateId, values = [] } of request.body)
       for (const pattern of store.templates.get(templateId)?.primaryKeyStringTemplates ?? [])
-        for await (const portion of called(values.map(String), pattern, templateId, access))
-          for (const form of portion) found.set(form.formId, views.listed(form));
+        for await (const portion of formsCalled(new Set(values.map(String)), pattern, templateId, access))
+          for (const { form } of portion) found.set(form.formId, views.listed(form));
     return [...found.values()];
   });
-
-  /** The documents of a template that one of the names stands for. */
-  async function* called(names: string[], pattern: string, templateId: string, access: FormAccess) {
-    const isLike = keysOf(pattern).map((key) =>
-      anyOf(placesOfValue(key).map((place) => store.forms.texts.hasValueWithin(place, names))),
-    );
-    const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
-    yield* access.readInPortions(ids, (form) => {
-      const own = expandTemplate(pattern, access.forDevice(form, judgedContent(store, form)).data);
-      return own.some((name) => names.includes(name)) ? [form] : [];
-    });
-  }
 
   function handOver(form: Form, partnerId: string, writer: FormWriter): Form {
     const { access } = writer;

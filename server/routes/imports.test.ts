@@ -356,13 +356,13 @@ test.each(["Order;PO", "PO;Order"])(
 );
 
 test("a workbook may leave out where its rows and cells stand", async () => {
-  const parts = unzipSync(await writeExcelFile([["order", "lot"], ["IM-1010", 12], ["IM-1011"]]).toBuffer());
+  const parts = unzipSync(await writeExcelFile([["order", "lot"], ["IM-1018", 12], ["IM-1019"]]).toBuffer());
   const sheet = "xl/worksheets/sheet1.xml";
   const bare = strFromU8(parts[sheet]).replace(/(<(?:row|c)) r="\w+"/g, "$1");
   expect(await imported(Buffer.from(zipSync({ ...parts, [sheet]: strToU8(bare) })))).toEqual([
     "2 documents created.",
   ]);
-  expect(await valuesOf("IM-1010")).toMatchObject({ order: "IM-1010", lot: 12 });
+  expect(await valuesOf("IM-1018")).toMatchObject({ order: "IM-1018", lot: 12 });
 });
 
 test("a workbook's times keep their minute, and its errors are named; its days can count from 1904, and its first sheet be hidden", async () => {
@@ -511,6 +511,22 @@ test("lines whose documents are there already come again only for whoever says s
   for (const { formId } of forms) await admin.delete(`form/${formId}`);
   expect(await imported(exported, id)).toEqual(["1 document created."]);
   expect((await endOf(corrected, id, "?repeated=ask")).question).toMatchObject({ known: 3, lines: 4 });
+});
+
+test("a line is there already where a document has what identifies it, whatever else was corrected since", async () => {
+  const fields = ["order", "lot"].map((key) => ({ xtype: "textfield", key, fieldLabel: `The ${key}` }));
+  const id = await addImport(fields, [], { primaryKeyStringTemplates: ["{order}"] });
+  // Two deliveries of one order are two documents, in the first list and in later ones.
+  const first = ["order;lot", "PK-1;a", "PK-2;a", "PK-2;b", "PK-3;a"];
+  expect(await imported(first.join("\n"), id)).toEqual(["4 documents created."]);
+  const later = [...first.with(1, "PK-1;changed"), "PK-3;b", "PK-10;a"].join("\n");
+  const differing = '1 of them differs from the document with the same "The order" (line 2).';
+  expect((await endOf(later, id, "?repeated=ask")).question).toMatchObject({ known: 4, lines: 6, differing });
+  expect(await imported(later, id)).toEqual([
+    "2 documents created.",
+    "4 of 6 lines are there already, and left out.",
+    differing,
+  ]);
 });
 
 test("whoever wants to be asked is shown unknown columns before there are documents", async () => {

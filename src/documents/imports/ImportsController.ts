@@ -21,6 +21,8 @@ interface Question {
   known: number;
   lines: number;
   unknown?: string[];
+  /** Which of the known lines say something else than their documents. */
+  differing?: string;
 }
 
 const acceptedTypes = [
@@ -115,14 +117,14 @@ export class ImportsController extends ViewController {
     }, "Uploading...");
   }
 
-  async #askAbout(job: ImportLog, { known, lines, unknown = [] }: Question): Promise<void> {
+  async #askAbout(job: ImportLog, { known, lines, unknown = [], differing = "" }: Question): Promise<void> {
     const again = this.#again.get(job);
     if (!again) return; // begun in another window
     const columns = html`These columns have no field of their own:<br>${unknown}<br>Import the file without them?`;
     if (unknown.length && !(await UI.confirm("Unknown Columns", columns))) return;
     if (!known) return again();
     const isWhole = known === lines;
-    const consequence = "Their documents stay as they are, also where the file was changed.";
+    const consequence = html`${differing} Their documents stay as they are, also where the file was changed.`;
     const { button } = await UI.messageBox({
       title: "Already Imported",
       message: isWhole
