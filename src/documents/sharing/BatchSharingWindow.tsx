@@ -80,7 +80,7 @@ function partnerColumn(sharing: BatchSharingController): ColumnSettings<Row> {
         return <span className="grid-blank">{isValidState ? "Select partner" : "Cannot be shared"}</span>;
       return (
         <span>
-          {name} <i className="sharing-note">{note}</i>
+          {name} <i className="sharing-note">{note}</i>{" "}
           {sync?.locked === false && (
             <i className="sharing-note">(has sent it to you: "Share to Partners" sends it back)</i>
           )}

@@ -67,7 +67,7 @@ export function howToReturn(sent: readonly FormIO[]): string[] {
     ),
     ...forEach(
       [...sendersOf(others), ...designersOf(others)],
-      (name, it) => `${name} gets ${it} once a colleague sends ${it} there who has the right "Assign".`,
+      (name, it) => `${name} gets ${it} once a colleague with the right "Assign" sends ${it} there.`,
     ),
   ];
 }
