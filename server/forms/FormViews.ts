@@ -114,9 +114,14 @@ export class FormViews {
     return first && this.#addressOf(first);
   }
 
+  /** Whether the caller's company has a document that this one was made of, or that was made of this one. */
   #hasRelatives({ formId, content }: Form): boolean {
     const { forms } = this.store;
-    return forms.hasAny("parent", formId) || content.parentIds.some((id) => forms.includes(id));
+    const parentIds = content.parentIds.filter((id) => forms.includes(id));
+    return (
+      forms.hasChildren(formId, this.access.caller.tenantId) ||
+      (parentIds.length > 0 && this.access.withoutWithheld(parentIds).length > 0)
+    );
   }
 
   /** The owner sees all partners, a partner only from whom the document comes. */

@@ -43,9 +43,6 @@ const EARLIEST = new Date(0).toISOString();
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
 
-const TAKEN_AWAY =
-  "You may no longer edit this document. Your changes stay on this device: ask for the right to edit it, and submit them again.";
-
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
@@ -102,13 +99,21 @@ export function receiveChangedForm(
     : !isSame && access.may("edit", access.checked(form, "view"));
   // What has arrived is confirmed, whatever its user may still do.
   if (isSame && !may) return lackingOthers(form, sent);
-  if (!may) throw new Refusal(403, TAKEN_AWAY);
+  if (!may) throw new Refusal(403, whyTakenAway(access, form));
   if (!isSame) access.mustBeFree(form);
 
   const sentBefore = earlier && stillCounting(earlier, sent);
   const basis = basisOf(form, sent, sentBefore);
   const isAgain = isSame && sentBefore !== undefined;
   return receiveEdit(writer, form, sent, { basis, device, sentBefore, isAgain, repeats });
+}
+
+/** A document that is exchanged with a partner may have gone there meanwhile. */
+function whyTakenAway({ store, caller }: FormAccess, { link }: Form): string {
+  const holder = link && link.holderId !== caller.tenantId && store.tenants.get(link.holderId);
+  if (holder)
+    return `You may no longer edit this document: it is with ${holder.name} now. Your changes stay on this device.`;
+  return "You may no longer edit this document. Your changes stay on this device: ask for the right to edit it, and submit them again.";
 }
 
 /** What a copy has brought before, unless its device has taken the document anew since: then that is no change any more. */

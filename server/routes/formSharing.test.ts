@@ -93,6 +93,35 @@ test("whoever may no longer edit a document that they have open doesn't keep it,
   }
 });
 
+test("a copy that comes after its document has gone back is refused with the company that has it", async () => {
+  const { admin, partner } = examples;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const { formId } = (await admin.post("form/", { templateId })).json;
+  await admin.put(`form/${formId}/sync/${clientId}`);
+  const taken = (await partner.get(`form/${formId}?applyLock=true`)).json;
+  await partner.delete(`form/${formId}/lock`);
+  await partner.put(`form/${formId}/sync`);
+  const { status, text } = await partner.put(`form/${formId}`, { ...taken, title: "Late" });
+  expect([status, text]).toEqual([403, expect.stringContaining("it is with Fjellheim Outdoor now")]);
+});
+
+test("a document has relatives for those whose company has one of them", async () => {
+  const { admin, partner } = examples;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const parent = (await admin.post("form/", { templateId })).json.formId;
+  const child = (await admin.post("form/", { templateId, parentIds: [parent] })).json.formId;
+  const shown = async (client: TestClient, ...ids: string[]) =>
+    Promise.all(ids.map(async (id) => (await client.get(`form/${id}`)).json.hasTree));
+  await admin.put(`form/${child}/sync/${clientId}`);
+  expect([await shown(admin, parent, child), await shown(partner, child)]).toEqual([[true, true], [false]]);
+  await admin.put(`form/${parent}/sync/${clientId}`);
+  expect(await shown(partner, parent, child)).toEqual([true, true]);
+});
+
 test("from an old list, nobody takes a document away from the partner that a colleague has shared it with", async () => {
   const { admin } = examples;
   const syncSettings = [{ categories: [], shared: true }];

@@ -252,6 +252,13 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return this.hasAny("template", templateId) && this.hasAny("company", companyId, { where });
   }
 
+  /** Whether a company has a document that was made of this one. */
+  hasChildren(formId: string, companyId: string): boolean {
+    return this.hasAny("parent", formId, {
+      where: [this.rowHas(sql`found.seq`, "company", sql`(${companyId})`)],
+    });
+  }
+
   /** The templates of the documents that a user was given the right to see, or that lie in these dividers themselves. */
   templatesOpenTo(userId: string, now: number, dividers: readonly string[]): string[] {
     const granted = sql`SELECT seq ${this.found("grantee", userId, { where: [this.isGranted(userId, now)] })}`;
