@@ -44,6 +44,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   clicksToEdit?: 1 | 2;
   /** Called when Enter has completed an edit and goes to no cell below, to go on from there. */
   afterEnter?(cell: Cell<R>): void;
+  /** Whether Tab, on its way from a cell, passes over this one further on. */
+  passesOver?(from: Column<R>, column: Column<R>, record: R): boolean;
   /** Picking a single value completes the edit. */
   completesOnPick?: boolean;
   /**

@@ -4,6 +4,7 @@ import { raise } from "../../../base/events/raise";
 import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
 import { entriesOf, type NamedRow, nameEntries } from "../../../base/templates/nameEntries";
+import { isBlank } from "../../../base/values/isEmpty";
 import {
   Component,
   type ComponentEvents,
@@ -11,6 +12,7 @@ import {
   type Settings,
   settings,
 } from "../../../ui/Component";
+import type { Column } from "../../../ui/grid/columns/Column";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import type { OpenText } from "../../../ui/grid/editing/CellEditing";
 import type { GridEvents } from "../../../ui/grid/GridEvents";
@@ -327,6 +329,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       isFilledIn: true,
       addRow: () => this.toolbar && !this.parametersReadOnly && this.addRow(),
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
+      passesOver: (from, column, row) => this.#passesOver(from, column, row),
       ...this.gridSettings(),
     });
     // Checked each time: a rule may lock the parameters while the table is shown.
@@ -421,6 +424,13 @@ export class BlockTable extends settings(blockSettings, Component) {
       this.metaColumns(),
       parts.map((part) => this.blockColumns(part)),
     );
+  }
+
+  /** From the end of a row, Tab goes on to the next one's values, unless that has yet to say what is measured. */
+  #passesOver(from: Column<BlockRow>, column: Column<BlockRow>, row: BlockRow): boolean {
+    const describing = columnIds(this.metaColumns());
+    const isDescribed = Object.values(this.ownValues(row)).some((value) => !isBlank(value));
+    return isDescribed && describing.includes(column.id) && !describing.includes(from.id);
   }
 
   #goOn(cell: BlockCell): void {

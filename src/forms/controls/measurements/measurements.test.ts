@@ -636,6 +636,26 @@ test("where parameters are read-only, so are the samples' own limits", () => {
   expect(open.map(({ id }) => id)).toEqual(["samples.{A}._"]);
 });
 
+test("Tab goes from a row's last value to the values of the next one, also in the next grid; a new row is described first", () => {
+  const rows = ["Chest", "Length"].map((mp) => measured(mp, { S: [], M: [] }));
+  const { table } = open<MeasurementTable>("measurementtable", rows, { blockSize: 1 });
+  table.addRow();
+  table.room = 400;
+  table.refresh();
+  const [upper, lower] = [0, 1].map((place) => table.surface.gridAt(place)!);
+  const after = (row: number) => {
+    upper.editing.start(table.source.records[row], upper.columns.find(table.valueKey("S", 0))!);
+    upper.editing.startNext(1);
+    const { record, column } = (upper.editing.edit ?? lower.editing.edit)!;
+    return [table.indexOf(record), column.id];
+  };
+  expect([after(0), after(1), after(2)]).toEqual([
+    [1, "sizes.{S}.spec of S"],
+    [2, "mp"],
+    [0, "sizes.{M}.spec of M"],
+  ]);
+});
+
 test("a quantity that no page has room for is counted, and not laid out", () => {
   const settings = { blockSizeByItem: { S: 7071234567898 } };
   const { table } = open<MeasurementTable>("measurementtable", [measured("Chest", { S: [] })], settings);

@@ -281,16 +281,16 @@ export class CellEditing<R extends Entity> {
       const place = from && this.#leaveTo(from, step);
       if (place === undefined) return false;
       return (
-        this.#startFrom(place, step) ||
-        Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step))
+        this.#startFrom(place, step, from?.column) ||
+        Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from?.column))
       );
     });
   }
 
   /** Goes to the first cell that may be edited, or to the last one for a step back. */
-  startAtEnd(step: 1 | -1): boolean {
+  startAtEnd(step: 1 | -1, from?: Column<R>): boolean {
     const { rows, columns } = this.grid;
-    return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
+    return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step, from);
   }
 
   /** Ends the edit of a cell. Returns the place that comes so many cells after it; nothing while the cell can't be left. */
@@ -371,15 +371,19 @@ export class CellEditing<R extends Entity> {
     }
   }
 
-  /** @param step how many cells it is to the next one, counted row by row */
-  #startFrom(first: number, step: number): boolean {
-    const { rows, columns } = this.grid;
+  /**
+   * @param step how many cells it is to the next one, counted row by row
+   * @param from the column that Tab comes from
+   */
+  #startFrom(first: number, step: number, from?: Column<R>): boolean {
+    const { rows, columns, settings } = this.grid;
     const width = columns.shown.length;
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
       const column = columns.shown[place % width];
-      if (row.kind === "record" && (this.start(row.record, column) || this.#stopAtBox(row, column)))
-        return true;
+      if (row.kind !== "record") continue;
+      if (from && step > 0 && settings.passesOver?.(from, column, row.record)) continue;
+      if (this.start(row.record, column) || this.#stopAtBox(row, column)) return true;
     }
     return false;
   }
