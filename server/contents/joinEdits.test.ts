@@ -174,6 +174,56 @@ test("a result that reads the day stays as a device has worked it out from the v
   expect(joined(limited, recast)).toEqual({ cast: 4, limit: 9, age: 2 });
 });
 
+test.each<[what: string, own: object, before: object, present: object, joined: object]>([
+  ["the other's answer hides", { doors: "Yes", many: 3 }, { doors: "Yes" }, { doors: "No" }, { doors: "No" }],
+  [
+    "the editor's answer hides",
+    { doors: "No" },
+    { doors: "Yes" },
+    { doors: "Yes", many: 3 },
+    { doors: "No" },
+  ],
+  [
+    "was hidden before, as by a new rule,",
+    { doors: "No", many: 3 },
+    { doors: "No", many: 3 },
+    { doors: "No", many: 3, note: "wet" },
+    { doors: "No", many: 3, note: "wet" },
+  ],
+])("what %s is cleared only if an answer hides it, with all that it hides in turn", (_, ...states) => {
+  const number = { xtype: "numberfield", hidden: true, clearHiddenData: true };
+  const buttons = ["Inside", "Outside"].map((keyName) => {
+    return { xtype: "radio", key: keyName.toLowerCase(), keyName, clearHiddenData: true };
+  });
+  const items = [
+    { xtype: "textfield", key: "doors" },
+    { ...number, key: "many" },
+    { ...number, key: "many-open", hidden: false },
+    { xtype: "radiogroup", key: "side", shallow: true, hidden: true, items: buttons },
+  ];
+  const keys = ["doors", "many", "many-open", "side", "inside", "outside", "points", "note"];
+  const shows = (rule: string, field: string) => ({
+    rule,
+    style: {},
+    fields: [field],
+    config: { hidden: false },
+  });
+  const template = {
+    keyMap: keys.map((key) => ({ key })),
+    pages: [{ xtype: "page", items }],
+    calculations: [{ display: "{points}", formula: "{many} * 10" }],
+    conditionalStyles: [shows("{doors} == 'Yes'", "many"), shows("{many} > 0", "side")],
+  } as unknown as Template;
+  const [own, before, present, joined] = states.map((values: { many?: number }) => {
+    const { many = 0 } = values;
+    const answer = many ? { side: "Inside", inside: true } : {};
+    const all = { ...values, ...answer, "many-open": 1, points: many * 10 };
+    return { ...visit([]), data: Object.entries(all).map(([k, v]) => ({ k, v })) } as FormContent;
+  });
+  const { content, contested } = joinEdits(own, before, { content: present, attachments: [] }, template);
+  expect([stored(content), contested]).toEqual([stored(joined), undefined]);
+});
+
 test("a colleague's photo is no obstacle; where both have taken one, the editor's stands", () => {
   const [old, worn] = [visit(["a Hem torn"]), visit(["a Hem worn"])];
   const theirs = visit(["a Hem torn"], { a: "theirs.jpg" });

@@ -10,10 +10,10 @@ import { shortened } from "../base/shortened.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Template } from "../records/Template.ts";
-import { changedFields, joinContents } from "./joinContents.ts";
+import { joinContents } from "./joinContents.ts";
 import { markersOf } from "./locationOf.ts";
 import { readableValues } from "./readableValues.ts";
-import { refreshDerived } from "./refreshDerived.ts";
+import { refreshJoined } from "./refreshJoined.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
@@ -63,10 +63,8 @@ export function joinEdits(
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const isPicture = (key: string) => media.has(removeKeyIndices(key));
   const undecided = [...contested].filter(([key]) => !isPicture(key));
-  const changed = changedFields(own, content, template);
-  const source = { data: present.data, changed: () => changedFields(present, content, template) };
   return {
-    content: changed.length ? refreshDerived(content, changed, template, attachments, source) : content,
+    content: refreshJoined(content, { own, present }, template, attachments),
     replaced: namesOf([...contested.keys()].filter(isPicture), template),
     kept: namesOf(kept, template),
     contested: undecided.length ? entriesOfOthers(undecided, present, template) : undefined,

@@ -13,10 +13,11 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
 import type { Values } from "../contents/DocumentRows.ts";
-import { changedFields, joinContents } from "../contents/joinContents.ts";
+import { joinContents } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
-import { derivedKeys, refreshDerived } from "../contents/refreshDerived.ts";
+import { derivedKeys } from "../contents/refreshDerived.ts";
+import { refreshJoined } from "../contents/refreshJoined.ts";
 import { without } from "../contents/without.ts";
 import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
@@ -62,8 +63,8 @@ export function withFollowed(
 ): FormContent {
   const present = { ...content, locationMarkers: own.locationMarkers };
   const joined = joinContents({ own, before, present }, template, { bringsBack: false }).content;
-  const changed = changedFields(own, joined, template);
-  if (changed.length) return refreshDerived(joined, changed, template, attachments);
+  const refreshed = refreshJoined(joined, { own, present }, template, attachments);
+  if (refreshed !== joined) return refreshed;
   // Equal rows can be others by now, which go on to change.
   const { rowNames } = joined;
   return isSameData(rowNames, own.rowNames) ? own : copyWith(own, { rowNames });

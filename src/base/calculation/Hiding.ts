@@ -1,4 +1,6 @@
+import { fieldOf } from "../templates/fieldOf";
 import { childrenOf, type PageComponent } from "../templates/PageComponent";
+import { componentsByKey } from "../templates/walkPages";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import type { Derived, DerivingForm } from "./Derived";
@@ -8,7 +10,7 @@ import { RowSet } from "./RowSet";
 import { isRepeated, keyInRow } from "./rowsOfKeys";
 import { canHide, namesOf, type RuledField, settingsByRules } from "./rules";
 
-/** The field of a result, or a part of the form around it, that the template hides, or that rules hide and show. */
+/** A field, or a part of the form around it, that the template hides, or that rules hide and show. */
 interface Place {
   /** Its key or item id after the keys around it, without row indices. */
   readonly name: string;
@@ -16,7 +18,7 @@ interface Place {
   readonly rules: readonly RuledField[];
 }
 
-/** Knows where a result is hidden. What only a user's rights hide isn't: all users have the same results. */
+/** Knows where a field is hidden. What only a user's rights hide isn't: all users have the same results. */
 export class Hiding {
   constructor(
     readonly form: DerivingForm,
@@ -27,7 +29,7 @@ export class Hiding {
     return this.places.flatMap(({ rules }) => rules);
   }
 
-  /** Those of the result's data keys that are hidden. */
+  /** Those of the field's data keys that are hidden. */
   among(dataKeys: readonly string[], rows: RowSet): string[] {
     return this.places.flatMap(({ name, settings, rules }) => {
       const keys = groupBy(dataKeys, (key) => keyInRow(key, name));
@@ -66,6 +68,14 @@ export function clearWhenHidden(
   }
 }
 
+/** Those of a document's data keys that are hidden, and whose values are to be cleared then. */
+export function hiddenToClear(form: DerivingForm, dataKeys: readonly string[]): string[] {
+  const components = componentsByKey(form.template.pages);
+  const keys = groupBy(dataKeys, (key) => fieldOf(removeKeyIndices(key), components, ["-", "."]));
+  const hidings = findHidings(form, keys);
+  return [...hidings].flatMap(([field, hiding]) => hiding.among(keys.get(field) ?? [], RowSet.all()));
+}
+
 /** The results and totals that a rule follows from, also by way of others. */
 function derivedBehind(
   ruled: RuledField,
@@ -96,8 +106,11 @@ interface Around {
   readonly isInTable: boolean;
 }
 
-/** For each of the results that can be hidden, and are to be cleared then, what decides about it. */
-function findHidings(form: DerivingForm, results: ReadonlySet<string>): Map<string, Hiding> {
+/** For each of the fields that can be hidden, and are to be cleared then, what decides about it. */
+function findHidings(
+  form: DerivingForm,
+  fields: Pick<ReadonlySet<string>, "has" | "size">,
+): Map<string, Hiding> {
   const found = new Map<string, Hiding>();
   const rulesFor = groupBy(
     form.rules.filter(({ rule }) => canHide(rule)),
@@ -110,7 +123,7 @@ function findHidings(form: DerivingForm, results: ReadonlySet<string>): Map<stri
     const isPlace = hidden || skip || rules.length > 0;
     const places = isPlace ? [...around.places, { name, settings: { hidden, skip }, rules }] : around.places;
     const isCleared = around.isCleared || Boolean(key && component.clearHiddenData);
-    if (key && isCleared && places.length > 0 && results.has(name)) found.set(name, new Hiding(form, places));
+    if (key && isCleared && places.length > 0 && fields.has(name)) found.set(name, new Hiding(form, places));
 
     const below = key && !shallow ? `${path}${key}.` : path;
     const isInTable = !component.items;
@@ -119,7 +132,7 @@ function findHidings(form: DerivingForm, results: ReadonlySet<string>): Map<stri
     for (const child of childrenOf(component))
       look(child, below, { places: [...places, ...rows], isCleared, isInTable });
   };
-  if (results.size > 0)
+  if (fields.size > 0)
     for (const page of form.template.pages ?? [])
       look(page, "", { places: [], isCleared: false, isInTable: false });
   return found;
