@@ -10,9 +10,11 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import type { FormSelection } from "../forms/FormSelection.ts";
+import { FormSelection } from "../forms/FormSelection.ts";
+import { selectForms } from "../forms/selectForms.ts";
 import type { StoredDataView } from "../records/DataView.ts";
 import type { Form } from "../records/Form.ts";
+import type { RowsSource } from "../records/FormQuery.ts";
 import type { Item } from "../records/Item.ts";
 import type { Tag } from "../records/records.ts";
 import type { Store } from "../store/openStore.ts";
@@ -74,18 +76,18 @@ export class Projection {
     );
   }
 
-  /** The documents that rows are made of: these, or all, as far as the caller may see them. */
-  select(access: FormAccess, formIds: string[] = []): FormSelection {
+  /** The documents that rows are made of: these, or those of a search, as far as the caller may see them. */
+  select(access: FormAccess, { formIds = [], formQuery = {} }: RowsSource = {}): FormSelection {
     const { forms } = access.store;
-    return access.select(
-      forms.has("template", this.templateIds),
-      formIds.length ? forms.is(formIds) : undefined,
-    );
+    const { tenantId, where } = formIds.length
+      ? access.select(forms.is(formIds))
+      : selectForms(access, formQuery);
+    return new FormSelection(forms, tenantId, [...where, forms.has("template", this.templateIds)]);
   }
 
   /** All rows, made while everybody else waits. */
-  rows(access: FormAccess, formIds?: string[]): Item[] {
-    return Array.from(this.select(access, formIds), (form) => this.rowOf(form, access.restrictionOf(form)));
+  rows(access: FormAccess, source?: RowsSource): Item[] {
+    return Array.from(this.select(access, source), (form) => this.rowOf(form, access.restrictionOf(form)));
   }
 
   /** Pictures need `addressOf`. */

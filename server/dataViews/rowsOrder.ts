@@ -1,12 +1,14 @@
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { StoredDataView } from "../records/DataView.ts";
+import type { RowsSource } from "../records/FormQuery.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { RowsOrder } from "./makeRows.ts";
 import { Projection } from "./Projection.ts";
 
-interface RowsQuery extends Partial<Pick<RowsOrder, "filters" | "sorting" | "start" | "pageSize">> {
-  formIds?: string[];
+interface RowsQuery
+  extends RowsSource,
+    Partial<Pick<RowsOrder, "filters" | "sorting" | "start" | "pageSize">> {
   format?: string;
   page?: number;
 }
@@ -24,7 +26,7 @@ export function rowsOrder(
     view,
     fields: projection.fields,
     caller,
-    where: projection.select(new FormAccess(store, caller), query.formIds).where,
+    where: projection.select(new FormAccess(store, caller), query).where,
     isNested: query.format === "nested",
     filters,
     sorting,

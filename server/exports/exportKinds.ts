@@ -7,7 +7,7 @@ import { rowFilter, sortRows, testFor } from "../dataViews/arrangeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { ownItem } from "../http/ownItems.ts";
-import { formQuery } from "../records/FormQuery.ts";
+import { formQuery, rowsSource } from "../records/FormQuery.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { formSheets, templateSheet } from "./formSheets.ts";
@@ -45,7 +45,7 @@ const dataViewOrder = object(
     columns: list(object({ dataIndex: text, name: text }), { minItems: 1, maxItems: 1000 }),
   },
   {
-    formIds: texts,
+    ...rowsSource.properties,
     sort: object({ key: text, order: Type.Enum(["asc", "desc"]) }),
     /** The file holds the rows that the screen shows. */
     filters: list(rowFilter, { maxItems: 100 }),
@@ -101,7 +101,7 @@ function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[
 }
 
 function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): PlannedFile {
-  const { dataViewId, formIds = [], columns, sort, filters = [] } = order;
+  const { dataViewId, columns, sort, filters = [] } = order;
   const { store, caller } = access;
   const view = ownItem(store.dataViews, caller, dataViewId, "data view");
   const projection = new Projection(store, view);
@@ -109,7 +109,7 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
   const isShown = testFor(filters, fields, view.gridView?.columns, numberMarksOf(caller.user).decimal);
   const rows = sortRows(
     projection
-      .rows(access, formIds)
+      .rows(access, order)
       .flatMap((row) => expandFlatData(row, projection.inlineFields))
       .filter(isShown),
     sort ? [{ field: sort.key, order: sort.order === "asc" ? "ascending" : "descending" }] : [],

@@ -21,3 +21,7 @@ export const formQuery = some({
   form: texts,
 });
 export type FormQuery = Static<typeof formQuery>;
+
+/** What the rows of a data view come from: these documents or, where none are named, those that a search finds. */
+export const rowsSource = some({ formIds: texts, formQuery });
+export type RowsSource = Static<typeof rowsSource>;

@@ -51,6 +51,13 @@ test("a view lays documents out as flat or nested rows, under its own names", as
   ]);
 });
 
+test("without documents of its own, a view holds those that a search finds", async () => {
+  const formQuery = { search: "FO-10231" };
+  const orders = async (body: object) => new Set((await rows(body)).map(({ order }) => order));
+  expect(await orders({ formIds: [], formQuery })).toEqual(new Set(["FO-10231"]));
+  expect((await orders({ formIds: [] })).size).toBeGreaterThan(1);
+});
+
 test("the server sorts, filters and pages", async () => {
   const all = await rows({ sorting: [{ field: "order", order: "descending" }] });
   const orders = all.map(({ order }) => String(order));

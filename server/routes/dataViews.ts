@@ -9,6 +9,7 @@ import { ownItem } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { dataViewDefinition, type StoredDataView } from "../records/DataView.ts";
+import { rowsSource } from "../records/FormQuery.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { serveCollection } from "./serveCollection.ts";
@@ -16,8 +17,7 @@ import { serveCollection } from "./serveCollection.ts";
 const dataViewQuery = object(
   { dataViewId: text },
   {
-    /** All documents when there are none. */
-    formIds: texts,
+    ...rowsSource.properties,
     format: Type.Enum(["flat", "nested"]),
     page: Type.Integer({ minimum: 1, maximum: 1_000_000 }),
     /** All rows when not given. */

@@ -299,6 +299,9 @@ test("a data view's spreadsheet holds the lines that its filters leave, also tho
     const [sheet] = await readExcelFile(await exported("excel/exportcolumnsdataview", { ...order, filters }));
     expect(sheet.data.flat().slice(1), field).toEqual(left);
   }
+  const formQuery = { form: [formId] };
+  const searched = await exported("excel/exportcolumnsdataview", { ...order, formIds: [], formQuery });
+  expect((await readExcelFile(searched))[0].data.flat().slice(1)).toEqual([1, 2]);
   await admin.delete(`form/${formId}`);
 });
 

@@ -6,10 +6,16 @@ import type { DataViewField } from "./DataViewInfo";
 /** A row of a flat answer: values by field name, and the documents that they come from. */
 export type DataViewRow = Readonly<Record<string, unknown>>;
 
-export interface DataViewQuery {
-  dataViewId: string;
+/** What the rows come from. */
+export interface RowsSource {
   /** Restricts the rows to these documents; an empty list doesn't. */
   formIds: readonly string[];
+  /** The search whose documents count where none are named. */
+  formQuery?: object;
+}
+
+export interface DataViewQuery extends RowsSource {
+  dataViewId: string;
   /** Nested lists are spread over keys like "items.0.name", or come as lists. */
   format: "flat" | "nested";
   /** From 1. Without a page, all rows come. */

@@ -3,13 +3,12 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { decodeJson, sendPlain } from "../../base/transfer/http";
 import { Account } from "../../core/session/Account";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
-import { DataViewService } from "../../data/dataViews/DataViewService";
+import { DataViewService, type RowsSource } from "../../data/dataViews/DataViewService";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 
-export interface CustomViewInputs {
+export interface CustomViewInputs extends RowsSource {
   dataView: DataViewInfo;
-  formIds: readonly string[];
 }
 
 /** Shows a data view by a page that the company has published, in a sandbox, and hands it the rows. */
@@ -52,8 +51,8 @@ export class CustomViewController extends ViewController<CustomViewInputs> {
   }
 
   async #sendRows(): Promise<void> {
-    const { dataView, formIds } = this.inputs;
-    const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "nested" } as const;
+    const { dataView, formIds, formQuery } = this.inputs;
+    const query = { dataViewId: dataView.dataViewId ?? "", formIds, formQuery, format: "nested" } as const;
     const { projection } = await DataViewService.query(query);
     this.#post({ command: "init", projection });
   }

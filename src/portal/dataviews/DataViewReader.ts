@@ -1,7 +1,12 @@
 import { formatDate } from "../../base/dates/formatDate";
 import { capitalized } from "../../base/text/strings";
 import type { GridView } from "../../data/dataViews/DataViewInfo";
-import { type DataViewQuery, type DataViewRow, DataViewService } from "../../data/dataViews/DataViewService";
+import {
+  type DataViewQuery,
+  type DataViewRow,
+  DataViewService,
+  type RowsSource,
+} from "../../data/dataViews/DataViewService";
 import { BLANK } from "../../ui/grid/filters/cellParts";
 import type { GridModel } from "../../ui/grid/GridModel";
 import type { Page } from "../../ui/grid/paging/Paging";
@@ -15,7 +20,7 @@ export class DataViewReader {
 
   constructor(
     readonly dataViewId: string,
-    readonly formIds: readonly string[],
+    readonly source: RowsSource,
     readonly gridView: GridView,
   ) {
     this.#inlineColumns = (gridView.columns ?? []).flatMap(
@@ -70,8 +75,8 @@ export class DataViewReader {
   }
 
   async #read(paging: Partial<DataViewQuery>): Promise<Page<RowRecord>> {
-    const { dataViewId, formIds } = this;
-    const answer = await DataViewService.query({ dataViewId, formIds, format: "flat", ...paging });
+    const { dataViewId, source } = this;
+    const answer = await DataViewService.query({ dataViewId, ...source, format: "flat", ...paging });
     const { data } = answer.projection;
     const total = Number.parseInt(String(answer.total), 10);
     return {

@@ -2,7 +2,7 @@ import { action, observable, reaction, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { app } from "../../core/app";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
-import { DataViewService } from "../../data/dataViews/DataViewService";
+import { DataViewService, type RowsSource } from "../../data/dataViews/DataViewService";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -16,11 +16,9 @@ import { filtersOf } from "./DataViewReader";
 import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
 
-export interface GridWindowInputs {
+export interface GridWindowInputs extends RowsSource {
   title: string;
   dataView: DataViewInfo;
-  /** Only rows that come from these documents are shown. */
-  formIds: readonly string[];
 }
 
 /** Milliseconds that the window still covers the page while a document takes the portal's place. */
@@ -36,14 +34,15 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
   constructor(inputs: GridWindowInputs, opener?: AnyController) {
     // A row's document replaces the screen that has opened the window, which must outlive it.
     super(inputs, outermost(opener));
-    const { dataView, formIds } = inputs;
+    const { dataView, formIds, formQuery } = inputs;
+    const source = { formIds, formQuery };
     app.on("openform", (form) => this.#followTags(form), this.ended);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
 
-    const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;
+    const query = { dataViewId: dataView.dataViewId ?? "", ...source, format: "flat" } as const;
     void this.showRows({
       dataView,
-      formIds,
+      source,
       gridView: dataView.gridView ?? {},
       fields: dataView.fields,
       lastColumn: dataView.gridView?.canOpenForm ? openColumn(this.openForm) : undefined,
@@ -65,7 +64,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
   @action
   exportToExcel(): void {
     const { grid } = this;
-    const { dataView, formIds } = this.inputs;
+    const { dataView, formIds, formQuery } = this.inputs;
     const shown = grid?.columns.shown.filter(({ settings }) => settings.dataIndex) ?? [];
     if (!grid || !shown.length) {
       UI.ghostMsg("No visible columns to export.");
@@ -75,6 +74,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     const key = shown.find(({ id }) => id === sorter?.id)?.settings.dataIndex;
     const body = {
       formIds,
+      formQuery,
       dataViewId: dataView.dataViewId,
       columns: shown.map(({ settings, label }) => ({ dataIndex: settings.dataIndex, name: label })),
       sort: key && { key, order: sorter.descending ? "desc" : "asc" },

@@ -41,7 +41,7 @@ export class ListWindowController extends RowsController<ListWindowInputs, ListW
     });
     void this.showRows({
       dataView,
-      formIds: [],
+      source: { formIds: [] },
       gridView: { ...dataView.gridView, idProperty: selectionKey },
       fields: dataView.customFields,
       selection: this.selection,

@@ -2,7 +2,7 @@ import { action, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import type { DataViewField, DataViewInfo, GridView } from "../../data/dataViews/DataViewInfo";
-import type { DataViewRow } from "../../data/dataViews/DataViewService";
+import type { DataViewRow, RowsSource } from "../../data/dataViews/DataViewService";
 import { Lists } from "../../data/lists/Lists";
 import type { GridModel } from "../../ui/grid/GridModel";
 import { Paging } from "../../ui/grid/paging/Paging";
@@ -19,7 +19,7 @@ export interface RowsSetup extends GridExtras {
   dataView: DataViewInfo;
   gridView: GridView;
   fields: readonly DataViewField[];
-  formIds: readonly string[];
+  source: RowsSource;
   /** Fetches all rows of a view that the server doesn't page. */
   loadAll(): Promise<{ data: readonly DataViewRow[]; fields?: readonly DataViewField[] }>;
   /** Chooses among the records of all rows, or of a page. */
@@ -41,13 +41,13 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
 
   /** Fills the window. With faulty settings, or without rows to start from, it closes. */
   protected async showRows(setup: RowsSetup): Promise<void> {
-    const { dataView, gridView, formIds } = setup;
+    const { dataView, gridView, source } = setup;
     const fault = faultOf(gridView);
     if (fault) {
       this.end();
       return UI.alert("Invalid Grid", fault);
     }
-    const reader = new DataViewReader(dataView.dataViewId ?? "", formIds, gridView);
+    const reader = new DataViewReader(dataView.dataViewId ?? "", source, gridView);
     this.reader = reader;
     await this.loadOrClose(async () => {
       if (gridView.columns?.some(filtersByUserList)) await ensureStoresLoaded(Lists);

@@ -38,15 +38,19 @@ export class FormExports {
     this.#exportEach({ kind: "file", icon: "file-image", body: {} });
   }
 
-  /** Of the ticked documents; without any, of all that the list stands for. */
-  getExcel({ flat }: { flat: boolean }): void {
+  /** The ticked documents; without any, all that the list stands for: those beside the search, or the search itself. */
+  get meant(): { forms: readonly FormIO[]; formQuery?: object } {
     const { selected, search } = this.browser;
     const forms = selected.length ? selected : this.#beyondSearch;
+    return forms.length ? { forms } : { forms, formQuery: search.getFormQuery() };
+  }
+
+  getExcel({ flat }: { flat: boolean }): void {
+    const { forms, formQuery } = this.meant;
     if (forms.length > MOST_IN_EXCEL) {
       UI.ghostMsg("Select 1-1000 documents. Use Excel data connection for more documents.");
       return;
     }
-    const formQuery = forms.length ? null : search.getFormQuery();
     const count = forms.length || (this.isListed && Math.min(FormsRemote.total ?? 0, MOST_IN_EXCEL));
     const body = { formQuery, formIds: idsOf(forms), ...(flat && { flat }) };
     this.openDownloads([

@@ -19,6 +19,7 @@ interface ExcelTemplate {
 export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
   const { actions, selected, current } = browser;
   const disabled = !selected.length;
+  const { forms, formQuery } = actions.exports.meant;
   return [
     { text: "Work Offline", glyph: "cloud-arrow-down", disabled, run: () => actions.downloadForms(selected) },
     {
@@ -42,7 +43,7 @@ export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
       run: () => actions.showBatchSharing(),
     },
     "-",
-    viewsEntry(selected, browser),
+    viewsEntry(forms, browser, formQuery),
     {
       text: "Export",
       glyph: "download",

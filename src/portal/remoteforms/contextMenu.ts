@@ -50,9 +50,13 @@ export function watchEntry(forms: readonly FormIO[], browser: RemoteFormsControl
   };
 }
 
-export function viewsEntry(forms: readonly FormIO[], browser: RemoteFormsController): MenuItem {
+export function viewsEntry(
+  forms: readonly FormIO[],
+  browser: RemoteFormsController,
+  formQuery?: object,
+): MenuItem {
   const hidden = !browser.inherited("enableDataViews");
-  return { text: "Views", glyph: "table-cells", hidden, menu: dataViewMenu(forms, browser) };
+  return { text: "Views", glyph: "table-cells", hidden, menu: dataViewMenu(forms, browser, formQuery) };
 }
 
 function editEntries(form: FormIO, { model, list, actions }: RemoteFormsController): MenuEntry[] {
