@@ -1,4 +1,5 @@
 import type { ClipboardEvent } from "react";
+import { ownSpelling } from "../../../base/numbers/TableMarks";
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
 
@@ -15,10 +16,12 @@ export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
     onCut: (event: ClipboardEvent) => copy(event, !grid.isReadOnly),
     onPaste: (event: ClipboardEvent) => {
       const text = event.clipboardData.getData("text/plain");
-      if (!text || !(hasFocus(event) || takesBlock(grid, text))) return;
-      grid.editing.cancel();
-      grid.clipboard.putCellData(text);
-      grid.view?.focus();
+      if (!text) return;
+      if (hasFocus(event) || takesBlock(grid, text)) {
+        grid.editing.cancel();
+        grid.clipboard.putCellData(text);
+        grid.view?.focus();
+      } else if (!takesNumber(grid, text)) return;
       event.preventDefault();
     },
   };
@@ -35,6 +38,18 @@ function takesBlock<R extends Entity>({ editing }: GridModel<R>, text: string): 
   const input = field?.inputElement;
   if (!input || !/[\t\n]/.test(text)) return false;
   return isAllSelected(input) && !(input instanceof HTMLTextAreaElement && !field?.get("selectOnFocus"));
+}
+
+/** A number that takes the place of a cell's is spelled as in a pasted block. False where the browser can paste it as it is. */
+function takesNumber<R extends Entity>({ editing }: GridModel<R>, text: string): boolean {
+  const { edit } = editing;
+  const places = edit?.column.settings.places;
+  if (places === undefined || !edit?.field.inputElement || !isAllSelected(edit.field.inputElement))
+    return false;
+  edit.isTypedOver = true;
+  const spelled = ownSpelling([text])(text, places);
+  if (spelled !== text) edit.field.enterText(spelled);
+  return spelled !== text;
 }
 
 /** A phone's number input doesn't report what is selected: it counts as all. */
