@@ -44,6 +44,12 @@ export function ownSpelling(table: Iterable<string>): (text: string, places?: nu
   };
 }
 
+/** Asks whether a refused text is a number with other marks than the user's. Begins with a blank, or is empty. */
+export function askForNumber(text: string): string {
+  const meant = ownSpelling([text])(text);
+  return meant === text ? "" : ` Do you mean ${meant}?`;
+}
+
 function marksShownBy(text: string): NumberMarks | undefined {
   if (!/[.,]/.test(text)) return undefined;
   const [withPoint, withComma] = [point, comma].map((marks) => parseNumber(text, marks));

@@ -59,6 +59,7 @@ test.each([
   [{}, "", null, undefined],
   [{}, "1e3", 1000, undefined],
   [{}, "1x3", null, "This is no number."],
+  [{}, "12,5", null, "This is no number. Do you mean 12.5?"],
   [{ decimalPrecision: 0 }, "2.5", 3, undefined],
   [{ allowDecimals: false, format: "0" }, "12.4", 12, undefined],
   [{ minValue: 5 }, "4", 4, "At least 5"],

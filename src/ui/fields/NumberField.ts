@@ -9,6 +9,7 @@ import {
 } from "../../base/numbers/numberFormat";
 import { limitError, readLimit } from "../../base/numbers/numberLimits";
 import { numberInField } from "../../base/numbers/shownNumbers";
+import { askForNumber } from "../../base/numbers/TableMarks";
 import { isBlank } from "../../base/values/isEmpty";
 import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
@@ -97,7 +98,9 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override textError(text: string): string | undefined {
-    return text.trim() === "" || this.#read(text) !== undefined ? undefined : NOT_A_NUMBER;
+    return text.trim() === "" || this.#read(text) !== undefined
+      ? undefined
+      : NOT_A_NUMBER + askForNumber(text);
   }
 
   /** The iPhone's keyboard for numbers has digits and the decimal separator only. */

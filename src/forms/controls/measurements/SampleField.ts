@@ -1,4 +1,5 @@
 import { plainNumber } from "../../../base/numbers/numberFormat";
+import { askForNumber } from "../../../base/numbers/TableMarks";
 import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
@@ -39,7 +40,7 @@ class SampleField extends settings(sampleSettings, ComboBox) {
   }
 
   protected override textError(text: string): string | undefined {
-    return readSample(text) === undefined ? NO_RESULT : undefined;
+    return readSample(text) === undefined ? NO_RESULT + askForNumber(text) : undefined;
   }
 
   /** After a number, the arrow goes on to the next cell. */
