@@ -176,12 +176,13 @@ export class LineReader {
 
   /** Learns from some lines how the file writes its numbers and dates. All are to be shown before any is read. */
   learnSpelling(lines: readonly (readonly unknown[])[]): void {
-    const textsOf = (type: string) =>
-      this.#columns
-        .flatMap((column, index) => (column?.field.type === type ? lines.map((cells) => cells[index]) : []))
-        .filter((cell) => typeof cell === "string");
-    this.#marks.learn(textsOf("number"));
-    this.#dates.learn(textsOf("date"));
+    for (const [index, column] of this.#columns.entries()) {
+      const { field, component } = column ?? {};
+      const texts = lines.map((cells) => cells[index]).filter((cell) => typeof cell === "string");
+      const isWhole = component && placesOf(component) === 0;
+      if (field?.type === "number") this.#marks.learn(isWhole ? texts.map(withDecimals) : texts);
+      if (field?.type === "date") this.#dates.learn(texts);
+    }
   }
 
   /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
@@ -346,6 +347,13 @@ export class LineReader {
     const { decimal } = numberMarksOf(this.access.caller.user);
     return !this.#marks.areMixed && this.#delimiter !== (decimal === "," ? "," : ";");
   }
+}
+
+/** A whole number such as 1.500, whose mark can only part thousands, written so that it says this everywhere: 1.500,0. */
+function withDecimals(text: string): string {
+  return text
+    .trim()
+    .replace(/^-?[1-9]\d{0,2}([.,])(?!000)\d{3}$/, (all, mark) => all + (mark === "." ? ",0" : ".0"));
 }
 
 /** What a list offers to users of a language. */

@@ -145,6 +145,7 @@ test.each([
   ["order;lot;mass\nNU-1;10.000;12,5", { lot: 10_000, mass: 12.5 }],
   ['order,lot,mass\nNU-2,"10,000",1.234', { lot: 10_000, mass: 1.234 }],
   ["order;lot\nNU-3;1.250", { lot: 1250 }],
+  ["order;lot\nNU-6;1.000\n;1.500", { lot: 1000 }],
   ["order;lot\nNU-4;10.000", '"10.000" can mean 10 or 10000.'],
   ["order;mass\nNU-5;1.234\n;12.5\n;12,5", '"1.234" can mean 1.234 or 1234.'],
 ])("the numbers of %j are read as they were meant, or refused", async (file, expected) => {
