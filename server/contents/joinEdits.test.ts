@@ -177,6 +177,13 @@ test("a result that reads the day stays as a device has worked it out from the v
 test.each<[what: string, own: object, before: object, present: object, joined: object]>([
   ["the other's answer hides", { doors: "Yes", many: 3 }, { doors: "Yes" }, { doors: "No" }, { doors: "No" }],
   [
+    "the other's answer hides, though the editor has corrected it,",
+    { doors: "Yes", many: 4 },
+    { doors: "Yes", many: 3 },
+    { doors: "No" },
+    { doors: "No" },
+  ],
+  [
     "the editor's answer hides",
     { doors: "No" },
     { doors: "Yes" },

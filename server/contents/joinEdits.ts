@@ -1,4 +1,5 @@
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
+import { lastingKeys } from "../../src/base/entries/rowNames.ts";
 import { fieldLabel, fieldName } from "../../src/base/templates/fieldName.ts";
 import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -62,9 +63,16 @@ export function joinEdits(
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const isPicture = (key: string) => media.has(removeKeyIndices(key));
-  const undecided = [...contested].filter(([key]) => !isPicture(key));
+  const refreshed = refreshJoined(content, { own, present }, template, attachments);
+  const [held, left] = [content, refreshed].map(
+    (state) => new Set(state.data.map(({ k }) => k).map(lastingKeys(state, template))),
+  );
+  const nameOf = lastingKeys(own, template);
+  // What an answer of the others hides is cleared: there is nothing to keep.
+  const isCleared = (key: string) => held.has(nameOf(key)) && !left.has(nameOf(key));
+  const undecided = [...contested].filter(([key]) => !isPicture(key) && !isCleared(key));
   return {
-    content: refreshJoined(content, { own, present }, template, attachments),
+    content: refreshed,
     replaced: namesOf([...contested.keys()].filter(isPicture), template),
     kept: namesOf(kept, template),
     contested: undecided.length ? entriesOfOthers(undecided, present, template) : undefined,
