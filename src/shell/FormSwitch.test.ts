@@ -6,6 +6,7 @@ import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { FormIO } from "../data/remoteForms/FormIO";
+import { ResourceService } from "../data/resources/ResourceService";
 import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import type { FormPanelInputs } from "../forms/panel/PanelController";
@@ -18,9 +19,10 @@ import { openPlace } from "./openPlace";
 import { ViewportController } from "./ViewportController";
 
 const persist = vi.fn();
-vi.stubGlobal("document", { title: "", hidden: true });
+vi.stubGlobal("document", Object.assign(new EventTarget(), { title: "", hidden: true }));
 vi.stubGlobal("navigator", { storage: { persist } });
 const clock = new ManualClock();
+const news = vi.spyOn(ResourceService, "fetchNews").mockResolvedValue();
 const upload = vi.spyOn(FormService, "upload");
 const getView = vi.spyOn(FormService, "getView");
 const download = vi.spyOn(FormService, "download");
@@ -72,6 +74,22 @@ test("a document is read first, then taken for editing at the same page, once", 
   expect([taken.editCached, document.title]).toEqual([true, "Vexo - Here"]);
   await inTime(forms.edit(read, 0));
   expect(download).toHaveBeenCalledOnce();
+});
+
+test("a document follows a template that was changed, unless somebody is at work in it by then", async () => {
+  const template = Templates.findBy("templateId", "t")!;
+  const pagesAfter = async (sign?: string) => {
+    const pages = [...template.pages, { xtype: "page", itemId: `_${template.pages.length}` }];
+    news.mockImplementationOnce(async () => {
+      await wait(5000);
+      template.set({ pages, lastChange: String(pages.length) });
+    });
+    await inTime(forms.openSavedForm(local()));
+    if (sign) document.dispatchEvent(new Event(sign));
+    await clock.advance(10_000);
+    return panelInputs().pages.length;
+  };
+  expect([await pagesAfter(), await pagesAfter("keydown"), await pagesAfter("click")]).toEqual([2, 2, 3]);
 });
 
 test("a document that was left open comes back at the page where its user was", async () => {

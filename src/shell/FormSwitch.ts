@@ -11,6 +11,7 @@ import { hasConflicts } from "../data/documents/hasConflicts";
 import { closedIn } from "../data/documents/hiddenIn";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import { ResourceService } from "../data/resources/ResourceService";
 import type { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
@@ -60,6 +61,7 @@ export class FormSwitch {
     if (!template) return false;
     const isLocal = Forms.records.includes(form);
     const mode = isLocal ? "enabled" : "disabled";
+    const news = isLocal && ResourceService.fetchNews();
     await this.viewport.underMask(async () => {
       try {
         this.viewport.clear();
@@ -75,7 +77,23 @@ export class FormSwitch {
         throw error;
       }
     });
+    if (news) void this.#followTemplate(form, template, news, options);
     return true;
+  }
+
+  /**
+   * Nobody waits for a template that was changed: the document shows it once it has come, unless somebody is at work in the
+   * document by then.
+   */
+  async #followTemplate(form: Form, template: Template, news: Promise<void>, options: OpenOptions) {
+    let isAtWork = false;
+    const followed = new AbortController();
+    for (const sign of ["keydown", "click"])
+      document.addEventListener(sign, () => (isAtWork = true), { capture: true, signal: followed.signal });
+    await news;
+    followed.abort();
+    const isNewer = form.resultsAsOf !== template.lastChange;
+    if (isNewer && !isAtWork && formController.form === form) await this.openForm(form, options);
   }
 
   /** Opens a template in the designer, which leaves by "closeform" as a document does. */
