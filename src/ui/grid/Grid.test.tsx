@@ -421,6 +421,20 @@ test("several lines pasted into an empty editor fill the cells from there on", a
   ]);
 });
 
+test("a single number pasted over another is read as in a block, and the arrows go on from it", async () => {
+  const grid = itemGrid(2, { hasClipboard: true, isFilledIn: true });
+  show(grid);
+  await page.getByText("Item 1").click();
+  await userEvent.keyboard("{Tab}");
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "12,5");
+  document.activeElement?.dispatchEvent(
+    new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+  );
+  await userEvent.keyboard("{ArrowLeft}Zip{Enter}");
+  expect([grid.rows.records[1].name, grid.rows.records[1].amount]).toEqual(["Zip", 12.5]);
+});
+
 test("a dragged range is copied, and pasted where the focus goes", async () => {
   const grid = itemGrid(3, { hasClipboard: true, selection: new CellSelection(), readOnly: true });
   show(grid);
