@@ -111,6 +111,18 @@ export class Form extends record(
     }
   }
 
+  /** Stores what nobody has entered: there is nothing to be checked, or sent, for it alone. */
+  withoutEdit(work: () => void): void {
+    const edits = this.#edits;
+    this.#edits = { count: 0 };
+    try {
+      work();
+    } finally {
+      this.#edits = edits;
+      this.touch("data");
+    }
+  }
+
   getValue(key: string, type?: string): unknown {
     return this.#content.getValue(key, type);
   }

@@ -142,6 +142,15 @@ test("totals follow each row, and rows keep their data when one comes, goes or m
   expect(document.countData("items")).toBe(2);
 });
 
+test("a total that the template has got since is stored, and is no edit", async () => {
+  const sum = { ...qty, xtype: "numbercol", summaryType: "sum" };
+  const table = { xtype: "table", key: "t", columns: [sum] };
+  const { document } = open([table, price], { data: { "t.0.qty": 2, "t.1.qty": 3 }, dirty: false });
+  expect([document.getValue("t-qty-sum"), document.dirty]).toEqual([5, false]);
+  await type("price", 1);
+  expect(document.dirty).toBe(true);
+});
+
 test("a change reaches every row that reads it, and no other one", async () => {
   const calculations = [
     { formula: "{items.qty} * {items.0.price}", display: "{items.sum}" },

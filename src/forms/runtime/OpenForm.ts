@@ -4,10 +4,12 @@ import type { DerivingForm } from "../../base/calculation/Derived";
 import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
+import { totalsOf } from "../../base/calculation/Total";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { formulasChangedSince, precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
 import { html } from "../../base/text/html";
+import { removeKeyIndices } from "../../base/text/strings";
 import type { Form } from "../../data/documents/Form";
 import { takenIn } from "../../data/documents/hiddenIn";
 import type { MergeResult } from "../../data/documents/mergeForms";
@@ -197,8 +199,12 @@ export class OpenForm implements Initializer, DerivingForm {
   }
 
   /** What a formula gives is shown, too. */
+  /** A total follows from what was edited, or from another template: it is no edit itself. */
   setDerivedValue(dataKey: string, value: unknown): void {
-    this.values.setValue(dataKey, value, true);
+    const write = () => this.values.setValue(dataKey, value, true);
+    const isTotal = totalsOf(this.template.keyMap).some(({ key }) => key === removeKeyIndices(dataKey));
+    if (isTotal) this.document.withoutEdit(write);
+    else write();
   }
 
   /** In the designer, a formula always says what its field holds. */
