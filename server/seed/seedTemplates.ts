@@ -42,7 +42,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
     syncSettings: sharedWithFactories,
     mergeTemplates: [
       relationTo(inspectionId, "Re-Inspection", AS_CHILD, {
-        sourceRestrictions: 1,
+        targetRestrictions: 1,
         skipDefaultData: true,
         map: sameKeys("order", "supplier", "product", "country", "lot", "level", "limit"),
       }),
