@@ -161,7 +161,7 @@ test("exports take the ticked documents, else the search, else the linked docume
     ["xls", { formQuery: former, formIds: [] }, "1000x Excel"],
     ["xls", { formQuery: { ...former, search: "seam" }, formIds: [] }, "Excel"],
     ["pdf", { formIds: [id(1)], language: null }, undefined],
-    ["xls", { formQuery: null, formIds: [id(200), id(201)], flat: true }, "2x Excel"],
+    ["xls", { formIds: [id(200), id(201)], flat: true }, "2x Excel"],
   ]);
 });
 

@@ -30,7 +30,7 @@ test("the tree shows parents above its document, shares edits with the list, and
 
   const jobs = vi.spyOn(browser.actions.exports, "openDownloads").mockReturnValue();
   browser.actions.exports.getExcel({ flat: false });
-  expect(jobs.mock.calls[0][0]?.[0].body).toEqual({ formQuery: null, formIds: [8, 9, 1].map(id) });
+  expect(jobs.mock.calls[0][0]?.[0].body).toEqual({ formIds: [8, 9, 1].map(id) });
 
   inTree?.set({ title: "Renamed" }, "edit");
   row?.load({ watching: true, leaf: false });
