@@ -11,7 +11,7 @@ import { unlockForm } from "./unlockForm";
 /** A document that this device has let go. It is noted until the server knows, also after the page was closed. */
 class LetGo extends record({ id: text(), formId: text(), heldFor }, { id: "id" }) {}
 
-const storage = new LocalStorage<LetGo>("LetGo", { backedUp: true });
+const storage = new LocalStorage<LetGo>("LetGo");
 
 /** Takes a document off this device with all that was changed in it, and lets others have it. */
 export async function discardForm(form: Form): Promise<void> {
