@@ -164,6 +164,7 @@ test("pages without access are passed over; without any, the document closes", a
 
 test("the keyboard stays in the navigation where there is no further page to turn to", async () => {
   await open({}, {}, [pageOf("One", name), pageOf("Two")]);
+  await expect.element(browser.getByLabelText("Name")).toHaveFocus();
   const next = browser.getByRole("button", { name: "Next Page" });
   await expect.element(next).toBeEnabled();
   (next.element() as HTMLElement).focus();
