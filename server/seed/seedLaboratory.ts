@@ -104,9 +104,9 @@ const inspected: Values = {
 function tested(): Values {
   // In the order of the substances. What a material can't hold isn't tested.
   const found: Record<string, (number | null)[]> = {
-    "Shell fabric": [ND, ND, ND, 21, ND, ND, null, null],
-    Lining: [0.14, ND, ND, 34, ND, ND, null, null],
-    "Logo print": [0.62, 0.045, ND, null, null, null, 0.125, 0.012],
+    A: [ND, ND, ND, 21, ND, ND, null, null],
+    B: [0.14, ND, ND, 34, ND, ND, null, null],
+    C: [0.62, 0.045, ND, null, null, null, 0.125, 0.012],
   };
   const samplesOf = (row: number) =>
     Object.entries(found).map(([name, values]) => ({
@@ -116,17 +116,19 @@ function tested(): Values {
   return {
     report: "LR-2417",
     article: "Shell Jacket, Cyan Dark",
-    samples: Object.keys(found).map((material, at) => ({
-      material,
+    samples: Object.keys(found).map((sample, at) => ({
+      sample,
+      material: ["Shell fabric", "Lining", "Logo print"][at],
       mass: [25.412, 18.075, 2.236][at],
       received: day(-7),
       time: ["09:40", "09:40", "14:15"][at],
       sealed: true,
       order: inspected.order,
     })),
+    tested: "A: Shell fabric; B: Lining; C: Logo print",
     results: substances.map((substance, row) => ({ ...substance, samples: samplesOf(row) })),
     fastness: JSON.stringify([
-      ["", "Required", "Shell fabric", "Lining"],
+      ["", "Required", "A", "B"],
       ["Washing, ISO 105-C06", "4", "4-5", "4"],
       ["Rubbing, dry, ISO 105-X12", "4", "4-5", "4-5"],
       ["Rubbing, wet, ISO 105-X12", "3", "3-4", "4"],

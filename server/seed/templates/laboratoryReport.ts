@@ -33,6 +33,7 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
     pages: [
       page("Samples", [request, samples(inspectionId)]),
       page("Results", [
+        field("displayfield", "tested", "Samples", { keyName: "Tested", htmlEncode: true, ...box }),
         {
           xtype: "chemicaltesttable",
           key: "results",
@@ -40,7 +41,7 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
           title: "Restricted Substances",
           toolbar: true,
           enableRowMove: true,
-          blockDataListT: "samples.material",
+          blockDataListT: "samples.sample",
           blockEmptyText: "Samples...",
           ...box,
         },
@@ -56,6 +57,15 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
         },
         field("textarea", "conclusion", "Conclusion", { labelAlign: "top", grow: true, ...box }),
       ]),
+    ],
+    // Results stand under a sample's mark, so that its material can still be corrected.
+    calculations: [
+      {
+        type: "variable",
+        formula: "{samples.sample} + ': ' + {samples.material}",
+        display: "{samples.named}",
+      },
+      { formula: "join({samples.named}, '; ')", display: "{tested}" },
     ],
     defaultData: [{ name: "Clothing", data: dataEntries({ results: substances }) }],
   };
@@ -79,6 +89,7 @@ function samples(inspectionId: string): PageComponent {
     ...box,
     columns: [
       { xtype: "countercol", key: "no", text: "#", width: 35, align: "right" },
+      { xtype: "gridcol", key: "sample", text: "Sample", width: 75, allowBlank: false },
       { xtype: "gridcol", key: "material", text: "Material", flex: 1, minWidth: 95, allowBlank: false },
       { xtype: "numbercol", key: "mass", text: "Mass in g", width: 95, decimalPrecision: 3 },
       { xtype: "datecol", key: "received", text: "Received", width: 115 },
