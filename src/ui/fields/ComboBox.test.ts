@@ -45,6 +45,7 @@ test.each([
   [{ forceSelection: true, items: [...items, { t: "Cherry", v: "C" }] }, "cherry", "c", "Cherry"],
   [{ forceSelection: true, filterValue: "A" }, "cherry", "b", "Banana"],
   [{ forceSelection: true }, "", null, ""],
+  [{ forceSelection: true, items: [...items, { t: "Not ripe" }] }, " ", null, ""],
   [{ forceSelection: false }, "xyz", "xyz", "xyz"],
   [{ forceSelection: false }, "Cherry", "c", "Cherry"],
   [{ forceSelection: false }, "cherry", "cherry", "cherry"],

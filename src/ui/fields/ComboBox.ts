@@ -11,6 +11,7 @@ import {
   childrenOf,
   detailsOf,
   findItem,
+  findOnlyWith,
   findSimilar,
   type ItemTest,
   type ListItem,
@@ -326,7 +327,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** Offers what matches a text, or closes the list when nothing does. */
   doQuery(text: string): void {
     if (this.isDestroyed || !this.fire("beforequery", text)) return;
-    const isEnough = text && text.length >= (this.minChars ?? (this.query ? 4 : 0));
+    const isEnough = text.trim() && text.length >= (this.minChars ?? (this.query ? 4 : 0));
     if (isEnough) {
       if (this.query) this.#lookUp(text);
       this.expand();
@@ -338,7 +339,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   override expand(): void {
     if (!this.canExpand) return;
     this.makeRoom();
-    this.list = this.#newList();
+    this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
     this.list.start();
     super.expand();
   }
@@ -408,12 +409,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** Whoever has typed enough of an item need not type it to its end. */
   protected itemMeantBy(text: string): ListItem | undefined {
-    const similar = this.findSimilar(text);
-    if (similar || this.canBeValue(text)) return similar;
-    const list = this.#newList();
-    list.search(text, false);
-    const [item, ...others] = list.allRows.map((row) => row.item).filter(this.#isWanted);
-    return others.length ? undefined : item;
+    if (this.canBeValue(text)) return undefined;
+    const { allItems, displayField, anyMatch } = this;
+    return this.findSimilar(text) ?? findOnlyWith(allItems, displayField, text, this.#isWanted, anyMatch);
   }
 
   /** The part of a typed text that is looked for. */
@@ -458,7 +456,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** A text of the list stands for its item. Another one is a value of its own, or leaves the choice as it is. */
   protected override rawToValue(text: string): unknown {
-    if (!text) return this.valueWith([]);
+    if (!text.trim()) return this.valueWith([]);
     const choices = this.#textsIn(text).flatMap((part) => this.#choiceFor(part) ?? []);
     if (!this.multiSelect && !choices.length) return this.value;
     for (const { item } of choices) if (item) this.#take(item);
@@ -476,7 +474,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   protected override textError(text: string): string | undefined {
     const isRefused = this.refusesUnlisted || text === this.#earlyText;
-    if (!isRefused || !text || this.#choiceFor(text)) return undefined;
+    if (!isRefused || !text.trim() || this.#choiceFor(text)) return undefined;
     return this.isListLoading ? "The list is still loading." : "Not in the list";
   }
 
@@ -579,10 +577,6 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.itemMeantBy(text));
     if (item) return { value: this.itemValue(item), item };
     return this.forceSelection ? undefined : { value: text };
-  }
-
-  #newList(): OpenList {
-    return this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
   }
 
   /** The text stays in the field, and becomes a value only if the list turns out to have it. */

@@ -198,8 +198,8 @@ export class OpenList {
     const { field, anyMatch } = this;
     const isOffered = field.hasFilters === false ? () => true : (item: ListItem) => field.isOffered(item);
     if (!this.query) return isOffered;
-    // The field chooses by the same likeness when it is left. Blanks alone look for blanks.
-    const query = searchable(this.query.trim() || this.query);
+    // The field chooses by the same likeness when it is left.
+    const query = searchable(this.query.trim());
     const { itemText } = field;
     return (item) => {
       const text = searchable(itemText(item));

@@ -92,6 +92,21 @@ export function findSimilar(
   return plain && texts.size === 1 ? firstWanted(found, wishes) : undefined;
 }
 
+/** The only wanted item in whose text the given part is found. Case and accents don't matter. */
+export function findOnlyWith(
+  items: readonly ListItem[],
+  name: string,
+  part: string,
+  isWanted: ItemTest,
+  anywhere: boolean,
+): ListItem | undefined {
+  const plain = plainText(part);
+  const fits = (text: string) => (anywhere ? text.includes(plain) : text.startsWith(plain));
+  const index = plain ? keptIndex(byPlainText, items, name, indexByPlainText) : [];
+  const found = [...index].flatMap(([text, same]) => (fits(text) ? same.filter(isWanted) : []));
+  return found.length === 1 ? found[0] : undefined;
+}
+
 /** What an item is called in documents: its text before any translation. */
 export function nameOf(item: ListItem, displayField: string): unknown {
   return detailsOf(item, displayField).get("-display");
