@@ -1,5 +1,6 @@
 import { computed } from "mobx";
 import { Roles } from "../roles/Roles";
+import type { Tag } from "../tags/Tag";
 import { Tags } from "../tags/Tags";
 import { findTemplate } from "./findTemplate";
 import type { Template } from "./Template";
@@ -36,13 +37,6 @@ function distinctNames<Origin extends object>(
 }
 
 /** A partner's tags and roles come with its templates, and are for these only. */
-function giverOf({
-  syncInjectOriginId,
-  templateIds,
-}: {
-  syncInjectOriginId?: string;
-  templateIds: readonly string[];
-}) {
-  if (!syncInjectOriginId) return undefined;
-  return templateIds.map((id) => findTemplate(id)?.syncFrom).find(Boolean);
+function giverOf({ syncInjectOriginId, templateIds }: Pick<Tag, "syncInjectOriginId" | "templateIds">) {
+  return syncInjectOriginId ? templateIds.map((id) => findTemplate(id)?.syncFrom).find(Boolean) : undefined;
 }

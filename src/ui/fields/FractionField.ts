@@ -7,7 +7,7 @@ const fractionSettings = {
   /** Shows decimals. Fractions can be typed all the same. */
   showDecimal: false,
   decimalPrecision: 12,
-  /** Also on phones, whose number keyboards have no fractions. */
+  /** Phones' number keyboards have no fractions. */
   inputMode: undefined as "decimal" | undefined,
 };
 

@@ -105,7 +105,7 @@ export class NumberField extends settings(numberSettings, TextField) {
 
   /** The iPhone's keyboard for numbers has digits and the decimal separator only. */
   get #lacksMinusKey(): boolean {
-    return isIOS && this.inputMode === "decimal" && this.hasFocus && !((readLimit(this.minValue) ?? -1) >= 0);
+    return isIOS && this.inputMode === "decimal" && this.hasFocus && (readLimit(this.minValue) ?? -1) < 0;
   }
 
   get #isEdited(): boolean {

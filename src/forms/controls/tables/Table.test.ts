@@ -405,7 +405,7 @@ test("after a pick, Tab goes on to the next cell, as long as the keyboard is sti
   expect(grid.editing.edit).toBeUndefined();
   expect([grid.editing.startNext(1), grid.editing.edit?.column]).toEqual([true, column(table, "name")]);
   pick();
-  grid.editing.forgetPick();
+  grid.editing.forgetStop();
   expect(grid.editing.startNext(1)).toBe(false);
 });
 

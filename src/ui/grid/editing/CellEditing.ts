@@ -248,8 +248,8 @@ export class CellEditing<R extends Entity> {
     return undefined;
   }
 
-  /** The keyboard has left the grid: neither Tab nor typing goes on from there any more. */
-  forgetPick(): void {
+  /** The keyboard has left the grid, or is about to: neither Tab nor typing goes on from the last cell any more. */
+  forgetStop(): void {
     this.#lastStop = undefined;
     this.grid.focus.isBelow = false;
   }
@@ -438,8 +438,8 @@ export class CellEditing<R extends Entity> {
   #create({ xtype, ...settings }: Exclude<EditorSettings, BaseField>, endsOnPick = false): BaseField {
     const { isFilledIn, owner } = this.grid.settings;
     // Where cells are filled in, what is typed takes the place of what a cell holds, whatever its column says.
-    const selects = { selectOnFocus: true };
-    const field = createStored(xtype, { ...selects, ...settings, ...(isFilledIn && selects) }, owner);
+    const always = isFilledIn && { selectOnFocus: true };
+    const field = createStored(xtype, { selectOnFocus: true, ...settings, ...always }, owner);
     if (!(field instanceof BaseField)) throw new Error(`"${xtype}" is no field.`);
     if (endsOnPick) field.on("select", () => this.completePick());
     return field;

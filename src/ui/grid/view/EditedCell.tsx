@@ -84,9 +84,10 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // Enter that picks from a list ends the edit with it, unless more can be picked.
   const isPick = event.key === "Enter" && !field?.get("multiSelect") && !hasLines;
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
+  // As in a spreadsheet, the arrows end what is typed, and go on. In a text of several lines they move the cursor, and to the
+  // sides also in half a name or a sentence.
   const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
-  // In half a name or a sentence, the arrows to the sides move the cursor.
   const isWhole = isEntry && !field?.takesNames && !(hasLines && field?.text.includes(" "));
   const isPassing = isWhole && editing.edit?.isTypedOver && isArrow(event, "Left", "Right");
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
@@ -104,7 +105,6 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   if (!editing.edit && !isElsewhere) grid.view?.focus();
 }
 
-/** As in a spreadsheet, it ends what is typed, and goes on. In a text of several lines it moves the cursor. */
 function isArrow(
   { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent,
   ...directions: ("Up" | "Down" | "Left" | "Right")[]

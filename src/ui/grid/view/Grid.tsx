@@ -93,7 +93,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       }}
       onBlur={({ target, currentTarget }) => {
         // It stays active when another window comes to the front.
-        if (target === currentTarget && target !== document.activeElement) grid.editing.forgetPick();
+        if (target === currentTarget && target !== document.activeElement) grid.editing.forgetStop();
       }}
       onKeyDown={({ target, currentTarget, nativeEvent }) => {
         if (target === currentTarget) handleKey(grid, nativeEvent);
