@@ -10,6 +10,7 @@ import { listenToUser, pageOf, templateOf } from "../testing/openDesigner";
 import { CalculationsController } from "./calculations/CalculationsController";
 import { DefaultDataController } from "./defaultData/DefaultDataController";
 import { nextKeyOf, valueToStore } from "./defaultData/entries";
+import { fieldChoices } from "./fieldList";
 import { readFormula } from "./formulaDisplay";
 import { missingAnswer } from "./missingAnswer";
 import { ConditionalStylesController } from "./styles/ConditionalStylesController";
@@ -109,6 +110,17 @@ test("no formula moves to another field by being shown and stored", async () => 
     ...calculations,
     { type: null, display: "{a}", formula: "1 +\n2" },
     { type: "variable", display: "{x}", formula: "{c}" },
+  ]);
+});
+
+test("fields without a name are offered as the form calls them", () => {
+  const colours = { xtype: "vexo-tagfield", key: "c", fieldLabel: "Colours" };
+  const template = templateOf([pageOf([field("a", "Weight"), colours, { xtype: "textfield", key: "t" }])]);
+  expect(fieldChoices(template).map(({ labelled }) => labelled)).toEqual([
+    "Weight (a)",
+    "Colours (c._)",
+    "Colours-display (c._-display)",
+    "Text (t)",
   ]);
 });
 

@@ -1,6 +1,7 @@
 import { Collection } from "../../base/records/Collection";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { keyOfValue } from "../../base/templates/convertedKeys";
 import { labelOf } from "../../base/templates/fieldName";
 import { fieldOf } from "../../base/templates/fieldOf";
 import { componentsByKey } from "../../base/templates/walkPages";
@@ -40,10 +41,11 @@ export function fieldList(
 export function fieldChoices({ keyMap, pages }: Template) {
   const components = componentsByKey(pages);
   return keyChoices(keyMap).map((choice) => {
-    const field = fieldOf(choice.key, components);
+    const key = keyOfValue(choice.key);
+    const field = fieldOf(key, components);
     const component = components.get(field);
     const shown = component && (labelOf(component) || componentCatalog.get(component.xtype)?.text);
-    const label = shown ? shown + choice.key.slice(field.length) : "";
+    const label = shown ? shown + key.slice(field.length) : "";
     /** For lists to choose from, where nobody has to type what they see. */
     const labelled = choice.name || !label ? choice.description : `${label} (${choice.key})`;
     return { ...choice, label, labelled };
