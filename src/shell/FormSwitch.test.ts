@@ -89,7 +89,9 @@ test("a document follows a template that was changed, unless somebody is at work
     await clock.advance(10_000);
     return panelInputs().pages.length;
   };
-  expect([await pagesAfter(), await pagesAfter("keydown"), await pagesAfter("click")]).toEqual([2, 2, 3]);
+  expect([await pagesAfter(), await pagesAfter("keydown"), await pagesAfter("pointerdown")]).toEqual([
+    2, 2, 3,
+  ]);
 });
 
 test("a document that was left open comes back at the page where its user was", async () => {

@@ -25,6 +25,7 @@ import type { ViewportController } from "./ViewportController";
 
 /** A document that takes longer to come, in milliseconds, can be called off. */
 const PATIENCE = 3000;
+
 /** Puts a document in the place of the portal, and the portal back in its place. */
 export class FormSwitch {
   constructor(readonly viewport: ViewportController) {}
@@ -88,7 +89,7 @@ export class FormSwitch {
   async #followTemplate(form: Form, template: Template, news: Promise<void>, options: OpenOptions) {
     let isAtWork = false;
     const followed = new AbortController();
-    for (const sign of ["keydown", "click"])
+    for (const sign of ["keydown", "pointerdown"])
       document.addEventListener(sign, () => (isAtWork = true), { capture: true, signal: followed.signal });
     await news;
     followed.abort();
