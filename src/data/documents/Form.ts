@@ -114,12 +114,13 @@ export class Form extends record(
   /** Stores what nobody has entered: there is nothing to be checked, or sent, for it alone. */
   withoutEdit(work: () => void): void {
     const edits = this.#edits;
-    this.#edits = { count: 0 };
+    const own = { count: 0 };
+    this.#edits = own;
     try {
       work();
     } finally {
       this.#edits = edits;
-      this.touch("data");
+      if (own.count > 0) this.touch("data");
     }
   }
 

@@ -198,12 +198,11 @@ export class OpenForm implements Initializer, DerivingForm {
     return this.#filledByShortcuts;
   }
 
-  /** What a formula gives is shown, too. */
-  /** A total follows from what was edited, or from another template: it is no edit itself. */
+  /** What a formula gives is shown, too. A total is no edit itself: it follows from one, or from another template. */
   setDerivedValue(dataKey: string, value: unknown): void {
     const write = () => this.values.setValue(dataKey, value, true);
-    const isTotal = totalsOf(this.template.keyMap).some(({ key }) => key === removeKeyIndices(dataKey));
-    if (isTotal) this.document.withoutEdit(write);
+    const target = removeKeyIndices(dataKey);
+    if (totalsOf(this.template.keyMap).some(({ key }) => key === target)) this.document.withoutEdit(write);
     else write();
   }
 

@@ -98,7 +98,7 @@ function choiceText(templateId: string, { key, value }: FieldValueEntry): string
   const { keyMap = [], pages = [] } = findTemplate(templateId) ?? {};
   const listId = keyMap.find((row) => row.key === key)?.listReference?.listId;
   const list = listId ? Lists.findBy("listId", listId) : undefined;
-  const item = list?.valueField && [...withNested(list.items)].find(({ v }) => v === value);
+  const item = list?.valueField && withNested(list.items).find(({ v }) => v === value);
   return item ? item.t : chosenLabels(pages)(key, value);
 }
 

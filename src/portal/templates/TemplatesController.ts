@@ -217,15 +217,16 @@ export class TemplatesController extends ViewController {
     const { selected, place, expandedGroups = [] } = viewState.load<GridState>("tg") ?? {};
     const isOnlyGroup = grid.rows.groups.length === 1;
     grid.rows.openGroups(({ value }) => isOnlyGroup || expandedGroups.includes(value));
+    grid.leftAtPlace = place && place.index < grid.rows.all.length ? place : undefined;
     const left = Templates.find(selected ?? "");
-    const isRenamed = left && !grid.rows.records.includes(left);
-    if (isRenamed) {
-      this.search(""); // it stays in sight: it still has to be uploaded
+    if (!left) return;
+    if (!grid.rows.records.includes(left)) {
+      // It was renamed, and stays in sight: it still has to be uploaded.
+      this.search("");
       grid.reveal(left);
+      grid.leftAtPlace = { index: grid.rows.indexOf(left.key), above: 0 };
     }
-    if (left) grid.selection.select(left);
-    const leftAt = isRenamed ? { index: grid.rows.indexOf(left.key), above: 0 } : place;
-    grid.leftAtPlace = leftAt && leftAt.index < grid.rows.all.length ? leftAt : undefined;
+    grid.selection.select(left);
   }
 
   #saveState(): void {
