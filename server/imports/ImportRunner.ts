@@ -153,9 +153,10 @@ export class ImportRunner {
     { repeated }: Source,
   ): Promise<{ known: ReadonlySet<number>; lines: number; differing?: string }> {
     const { forms, importJobs, transaction } = this.store;
+    const none = { known: new Set<number>(), lines: 0 };
+    if (repeated === "import") return none;
     const known = new Set<number>();
     const namesOf = new Map<number, string[]>();
-    if (repeated === "import") return { known, lines: 0 };
     const left = new Map<string, number>();
     const find = (id: string, formId: string, line: number) => {
       const count = left.get(id) ?? forms.count("creator", id);
@@ -164,7 +165,7 @@ export class ImportRunner {
       if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
     };
     for (const [index, portion] of portions.entries()) {
-      if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) break;
+      if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) return none;
       const findIn = (portionLines: unknown[][]) =>
         portionLines.forEach((cells, at) => {
           const line = 2 + index * LINES_AT_ONCE + at;
@@ -313,13 +314,14 @@ function describe(lines: LeftOutLines): string {
   return `${counted(count, "more line")} ${count === 1 ? "was" : "were"} left out: ${namedLines(lines)}.`;
 }
 
-function describeDiffering(lines: LeftOutLines, columns: string): string {
-  const isOne = lines.count === 1;
-  const found = `${lines.count} of them ${isOne ? "differs" : "differ"} from the document with the same ${columns}`;
-  return `${found} (${isOne ? "line" : "lines"} ${namedLines(lines)}).`;
+/** Part of a question, which a long list would hide. */
+function describeDiffering({ count, ranges }: LeftOutLines, columns: string): string {
+  const isOne = count === 1;
+  const found = `${count} of them ${isOne ? "differs" : "differ"} from the document with the same ${columns}`;
+  return `${found} (${isOne ? "line" : "lines"} ${namedLines({ count, ranges: ranges.slice(0, MOST_NOTES) })}).`;
 }
 
-/** Names every line, so that they can be corrected. */
+/** Names the lines, so that they can be corrected. */
 function namedLines({ count, ranges }: LeftOutLines): string {
   const named = ranges.map(([from, to]) => (from === to ? `${from}` : `${from}-${to}`));
   const isWhole = count === ranges.reduce((sum, [from, to]) => sum + to - from + 1, 0);

@@ -528,6 +528,14 @@ test("a line is there already where a document has what identifies it, whatever 
     "4 of 6 lines are there already, and left out.",
     differing,
   ]);
+
+  const many = (lot: string) => {
+    const lines = Array.from({ length: 44 }, (_, at) => `PK-${100 + at};${at % 2 ? "a" : lot}`);
+    return ["order;lot", ...lines].join("\n");
+  };
+  await imported(many("a"), id);
+  const { question } = await endOf(many("b"), id, "?repeated=ask");
+  expect(question.differing, "short enough for a question").toMatch(/ 38, 40, and more after line 40\)\.$/);
 });
 
 test("whoever wants to be asked is shown unknown columns before there are documents", async () => {
