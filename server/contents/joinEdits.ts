@@ -64,13 +64,12 @@ export function joinEdits(
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const isPicture = (key: string) => media.has(removeKeyIndices(key));
   const refreshed = refreshJoined(content, { own, present }, template, attachments);
-  const [held, left] = [content, refreshed].map(
-    (state) => new Set(state.data.map(({ k }) => k).map(lastingKeys(state, template))),
-  );
-  const nameOf = lastingKeys(own, template);
   // What an answer of the others hides is cleared: there is nothing to keep.
-  const isCleared = (key: string) => held.has(nameOf(key)) && !left.has(nameOf(key));
-  const undecided = [...contested].filter(([key]) => !isPicture(key) && !isCleared(key));
+  const left = new Set(refreshed.data.map(({ k }) => k));
+  const gone = content.data.map(({ k }) => k).filter((key) => !left.has(key));
+  const cleared = new Set(gone.map(lastingKeys(content, template)));
+  const nameOf = lastingKeys(own, template);
+  const undecided = [...contested].filter(([key]) => !isPicture(key) && !cleared.has(nameOf(key)));
   return {
     content: refreshed,
     replaced: namesOf([...contested.keys()].filter(isPicture), template),

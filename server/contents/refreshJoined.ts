@@ -6,7 +6,7 @@ import { lastingKeys } from "../../src/base/entries/rowNames.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Template } from "../records/Template.ts";
-import { changedFields, derivedIn, type States } from "./joinContents.ts";
+import { changedFields, derivedIn } from "./joinContents.ts";
 import { refreshDerived } from "./refreshDerived.ts";
 import { without } from "./without.ts";
 
@@ -16,7 +16,7 @@ import { without } from "./without.ts";
  */
 export function refreshJoined(
   joined: FormContent,
-  sides: Pick<States, "own"> & { present: FormContent },
+  sides: Record<"own" | "present", FormContent>,
   template: Template,
   attachments?: DocumentContent["attachments"],
 ): FormContent {

@@ -116,12 +116,10 @@ export class FormViews {
 
   /** Whether the caller's company has a document that this one was made of, or that was made of this one. */
   #hasRelatives({ formId, content }: Form): boolean {
+    const { access } = this;
     const { forms } = this.store;
-    const parentIds = content.parentIds.filter((id) => forms.includes(id));
-    return (
-      forms.hasChildren(formId, this.access.caller.tenantId) ||
-      (parentIds.length > 0 && this.access.withoutWithheld(parentIds).length > 0)
-    );
+    const isHere = (id: string) => forms.includes(id) && access.withoutWithheld([id]).length > 0;
+    return forms.hasChildren(formId, access.caller.tenantId) || content.parentIds.some(isHere);
   }
 
   /** The owner sees all partners, a partner only from whom the document comes. */

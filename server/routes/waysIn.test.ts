@@ -20,7 +20,6 @@ async function documentWith(client: TestClient, search: string) {
   return (await client.get(`form/${formId}`)).json;
 }
 
-/** What the links say that were mailed to an address. */
 async function mailsTo(email: string): Promise<string[]> {
   const outbox = join(examples.server.dataFolder, "outbox");
   const names = await readdir(outbox);
@@ -28,6 +27,7 @@ async function mailsTo(email: string): Promise<string[]> {
   return mails.filter((mail) => mail.startsWith(`To: ${email}`));
 }
 
+/** What the links say that were mailed to an address. */
 async function linksTo(email: string): Promise<Record<string, string>[]> {
   return (await mailsTo(email))
     .flatMap((mail) => /http\S+userId\S+/.exec(mail) ?? [])
