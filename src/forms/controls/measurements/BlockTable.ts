@@ -202,8 +202,8 @@ export class BlockTable extends settings(blockSettings, Component) {
     this.tellUpdate();
   }
 
-  addRow(): void {
-    addRow(this);
+  addRow(grid = this.surface.grids[0]): void {
+    addRow(this, grid);
   }
 
   removeRows(): Promise<void> {
@@ -327,7 +327,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       rowHeight: "auto",
       drawsAll: this.drawsAll,
       isFilledIn: true,
-      addRow: () => this.toolbar && !this.parametersReadOnly && this.addRow(),
+      addRow: () => this.toolbar && !this.parametersReadOnly && this.addRow(grid),
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       passesOver: (from, column, row) => this.#passesOver(from, column, row),
       ...this.gridSettings(),

@@ -627,6 +627,26 @@ test("copied results come back as they were; a pasted text that is none is named
   expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("&lt;0,5"));
 });
 
+test("a pasted block goes on in the next grids, without what they repeat; all of it tells how its numbers are written", () => {
+  const rows = [measured("Chest", { S: [], M: [] })];
+  const settings = { blockSize: 2, blockSizeLimit: 1 };
+  const { table, stored } = open<MeasurementTable>("measurementtable", rows, settings);
+  table.refresh();
+  const [{ clipboard, columns, selection }] = table.surface.grids;
+  selection.selectCell?.(table.source.records[0], columns.find(table.valueKey("S", 0))!);
+  clipboard.putCellData("1,234\t5\t60\t2,5");
+  expect([table.layout.length, stored()]).toMatchObject([
+    4,
+    {
+      "0.sizes.0.spec": 10,
+      "0.sizes.0.measurements.0._": 1.234,
+      "0.sizes.0.measurements.1._": 5,
+      "0.sizes.1.spec": 60,
+      "0.sizes.1.measurements.0._": 2.5,
+    },
+  ]);
+});
+
 test("where parameters are read-only, so are the samples' own limits", () => {
   const { grid, records } = openResults([tested("Lead", "X", [1])], {
     parametersReadOnly: true,

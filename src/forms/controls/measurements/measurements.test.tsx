@@ -19,19 +19,25 @@ const rowOf = (mp: string, ...names: string[]) => ({ mp, sizes: names.map((name)
 const cells = (table: BlockTable, row: number, column: number) =>
   table.surface.grids.map(({ columns, rows }) => columns.shown[column]?.value(rows.records[row]));
 
-test("values are entered down each column, sample after sample, and on in the next grid", async () => {
+test("values are entered down each column, sample after sample, and on in the next grid, which ends with a new row", async () => {
   const value = [rowOf("Chest", "S", "M"), rowOf("Length", "S", "M")];
   const table = await show("measurementtable", { value, blockSize: 2, width: 600 });
   await expect.poll(() => table.surface.grids.length).toBe(2);
   await page.getByRole("row", { name: "Chest" }).first().getByRole("gridcell").nth(5).click();
-  await userEvent.keyboard("1{Enter}2{Enter}3{Enter}4{Enter}5{Enter}");
-  expect([cells(table, 0, 5), cells(table, 1, 5)]).toEqual([
-    [1, 5],
-    [2, undefined],
-  ]);
-  expect([cells(table, 0, 6), cells(table, 1, 6)]).toEqual([
-    [3, undefined],
-    [4, undefined],
+  for (let value = 1; value <= 9; value++) await userEvent.keyboard(`${value}{Enter}`);
+  expect([0, 1, 2].map((row) => [cells(table, row, 5), cells(table, row, 6)])).toEqual([
+    [
+      [1, 5],
+      [3, 7],
+    ],
+    [
+      [2, 6],
+      [4, 8],
+    ],
+    [
+      [undefined, undefined],
+      [undefined, 9],
+    ],
   ]);
 });
 

@@ -1,16 +1,16 @@
 import { html } from "../../../base/text/html";
+import type { GridModel } from "../../../ui/grid/GridModel";
 import { UI } from "../../../ui/UI";
 import { BlockRow } from "./BlockRow";
 import type { BlockTable } from "./BlockTable";
 
-/** Adds an empty row after the selected ones, or at the end, and goes there. */
-export function addRow({ source, selectedRows, surface }: BlockTable): void {
+/** Adds an empty row after the selected ones, or at the end, and goes there in one of the grids. */
+export function addRow({ source, selectedRows }: BlockTable, grid?: GridModel<BlockRow>): void {
   const last = selectedRows.at(-1);
   const row = new BlockRow();
   source.insert(last ? source.indexOf(last) + 1 : source.records.length, [row], "edit");
-  const [grid] = surface.grids;
   const column = grid?.columns.shown.find(({ settings }) => settings.editor);
-  if (!column) return;
+  if (!grid || !column) return;
   grid.focus.set({ row, column });
   grid.selection.selectCell?.(row, column);
   grid.view?.focus();

@@ -61,10 +61,7 @@ export class CellClipboard<R extends Entity> {
     const rows = readBlock(text);
     // The records are taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
-    const columns = grid.columns.shown
-      .slice(start.column)
-      .filter((column) => !column.settings.ignoreExport)
-      .slice(0, rows[0].length);
+    const columns = columnsFrom(grid, grid.columns.shown.slice(start.column), rows[0].length);
     const textsIn = (kind: "places" | "isDate") =>
       columns.flatMap(({ settings }, place) =>
         settings[kind] === undefined ? [] : rows.map((texts) => texts[place] ?? ""),
@@ -159,6 +156,19 @@ export class CellClipboard<R extends Entity> {
       }
     });
   }
+}
+
+/** So many of these columns of a grid; where they end, the next grid of its surface goes on with those that it doesn't repeat. */
+function columnsFrom<R extends Entity>(
+  grid: GridModel<R>,
+  columns: readonly Column<R>[],
+  count: number,
+): Column<R>[] {
+  const pasted = columns.filter(({ settings }) => !settings.ignoreExport).slice(0, count);
+  const next = pasted.length < count ? grid.surface?.neighborOf(grid, 1) : undefined;
+  if (!next) return pasted;
+  const others = next.columns.shown.filter(({ id }) => !grid.columns.find(id));
+  return [...pasted, ...columnsFrom(next, others, count - pasted.length)];
 }
 
 /** How many rows and columns of a pasted block hold something, but have no place. */
