@@ -62,7 +62,7 @@ export function laboratoryReport(inspectionId: string): TemplateDraft {
     calculations: [
       {
         type: "variable",
-        formula: "{samples.sample} + ': ' + {samples.material}",
+        formula: "({samples.sample} || '?') + ': ' + ({samples.material} || '?')",
         display: "{samples.named}",
       },
       { formula: "join({samples.named}, '; ')", display: "{tested}" },
@@ -91,7 +91,7 @@ function samples(inspectionId: string): PageComponent {
       { xtype: "countercol", key: "no", text: "#", width: 35, align: "right" },
       { xtype: "gridcol", key: "sample", text: "Sample", width: 75, allowBlank: false },
       { xtype: "gridcol", key: "material", text: "Material", flex: 1, minWidth: 95, allowBlank: false },
-      { xtype: "numbercol", key: "mass", text: "Mass in g", width: 95, decimalPrecision: 3 },
+      { xtype: "numbercol", key: "mass", keyName: "Mass", text: "Mass in g", width: 95, decimalPrecision: 3 },
       { xtype: "datecol", key: "received", text: "Received", width: 115 },
       { xtype: "timecol", key: "time", text: "Time", width: 100 },
       { xtype: "checkcol", key: "sealed", text: "Sealed", width: 75 },
