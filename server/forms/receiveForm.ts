@@ -108,9 +108,10 @@ export function receiveChangedForm(
   return receiveEdit(writer, form, sent, { basis, device, sentBefore, isAgain, repeats });
 }
 
-/** A document that is exchanged with a partner may have gone there meanwhile. */
-function whyTakenAway({ store, caller }: FormAccess, { link }: Form): string {
-  const holder = link && link.holderId !== caller.tenantId && store.tenants.get(link.holderId);
+/** A document that is exchanged with a partner may be on the other side by now. Partners aren't told of each other. */
+function whyTakenAway({ store, caller }: FormAccess, { tenantId, link }: Form): string {
+  const otherSide = caller.tenantId === tenantId ? link?.partnerId : tenantId;
+  const holder = link?.holderId === otherSide && store.tenants.get(otherSide ?? "");
   if (holder)
     return `You may no longer edit this document: it is with ${holder.name} now. Your changes stay on this device.`;
   return "You may no longer edit this document. Your changes stay on this device: ask for the right to edit it, and submit them again.";

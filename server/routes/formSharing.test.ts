@@ -105,6 +105,15 @@ test("a copy that comes after its document has gone back is refused with the com
   await partner.put(`form/${formId}/sync`);
   const { status, text } = await partner.put(`form/${formId}`, { ...taken, title: "Late" });
   expect([status, text]).toEqual([403, expect.stringContaining("it is with Fjellheim Outdoor now")]);
+
+  // Partners aren't told of each other.
+  const spinner = { name: "Spinner", category: "factory", originTemplateIds: [templateId] };
+  const otherId = (await admin.post("partner/", spinner)).json.clientId;
+  await admin.delete(`form/${formId}/sync`);
+  await admin.post(`forms/${formId}/share`, { tenantId: clientId, locked: true });
+  await admin.put(`form/${formId}/sync/${otherId}`);
+  const late = await partner.put(`form/${formId}`, { ...taken, title: "Later" });
+  expect([late.status, late.text]).toEqual([403, expect.not.stringContaining("Spinner")]);
 });
 
 test("a document has relatives for those whose company has one of them", async () => {
