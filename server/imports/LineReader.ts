@@ -9,7 +9,6 @@ import { parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { TableMarks } from "../../src/base/numbers/TableMarks.ts";
 import { Choices } from "../../src/base/templates/Choices.ts";
 import { takesSeveral } from "../../src/base/templates/controlTypes.ts";
-import { labelOf } from "../../src/base/templates/fieldName.ts";
 import { fieldsIn } from "../../src/base/templates/fieldValues.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
@@ -20,16 +19,12 @@ import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { offeredButtons, unnamedButton } from "../../src/base/templates/radioButtons.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { translateItems } from "../../src/base/templates/translateItems.ts";
-import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { removeKeyIndices, withSingleBlanks } from "../../src/base/text/strings.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
-import { derivedKeys } from "../contents/refreshDerived.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
-import { asOneField, isFileField } from "../exports/fieldsOf.ts";
 import { FORM_HEADS } from "../exports/formSheets.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { populate } from "../lists/populate.ts";
@@ -40,6 +35,7 @@ import type { List } from "../records/List.ts";
 import type { Template } from "../records/Template.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import { FileDates } from "./FileDates.ts";
+import { fieldsOfColumns, importedFields } from "./importedFields.ts";
 import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
 
@@ -49,46 +45,6 @@ const differentRows = new URL("./differentRows.ts", import.meta.url);
 const daysZero = ["1899-12-30", "1904-01-01"];
 /** What a workbook holds where a formula has no result. */
 const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
-
-interface ImportedField extends KeyMapRow {
-  /** Its labels in other languages. */
-  translated: string[];
-}
-
-/**
- * The fields that a column can fill: those that lie in no repeated part, hold no table, and that no formula works out. They are
- * labelled as on the page.
- */
-export function importedFields(template: Template): ImportedField[] {
-  const isDerived = derivedKeys(template);
-  const components = componentsByKey(template.pages);
-  const translations = groupBy(Object.values(template.translations ?? {}).flat(), ({ k }) => k);
-  return fieldsIn(template.keyMap)
-    .filter((field) => !isFileField(field) && !isDerived(field.key))
-    .map(asOneField)
-    .filter(({ key }) => !key.includes(".") && components.get(key)?.xtype !== "flextable")
-    .map((field) => {
-      const component = components.get(field.key);
-      const translated = translations.get(field.key)?.map(({ tr }) => labelOf({ xtype: "", ...tr })) ?? [];
-      return { ...field, label: (component && labelOf(component)) || field.label, translated };
-    });
-}
-
-/** What a header calls each field: by its name, or else its label, or by its key where another one is called so. */
-export function headsOf(fields: readonly ImportedField[]): string[] {
-  const fieldOf = fieldsByHead(fields);
-  return fields.flatMap((field) => {
-    const heads = [field.name, field.label, field.key];
-    return heads.find((head) => head && fieldOf(head) === field) ?? [];
-  });
-}
-
-function fieldsByHead(fields: readonly ImportedField[]): (head: string) => ImportedField | undefined {
-  const found = (["name", "key", "label", "translated"] as const).map((member) =>
-    firstByName(fields, (field) => [field[member]].flat()),
-  );
-  return (head) => found.flatMap((named) => named.get(plain(head)) ?? [])[0];
-}
 
 /** A column that fills a field. */
 interface Column {
@@ -106,7 +62,7 @@ interface Spelling extends Pick<Import, "map"> {
   isDayFirst?: boolean;
 }
 
-/** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
+/** Reads the lines below a header as the values of documents. */
 export class LineReader {
   readonly #columns: (Column | undefined)[];
   readonly #marks = new TableMarks();
@@ -124,27 +80,14 @@ export class LineReader {
     readonly access: FormAccess,
     readonly template: Template,
     header: readonly unknown[],
-    { map = [], delimiter, isDayFirst }: Spelling,
+    { map, delimiter, isDayFirst }: Spelling,
   ) {
     this.#delimiter = delimiter;
     this.#dates = new FileDates(isDayFirst);
     this.#today = clockTime(clock.now(), access.caller.timeZone);
     this.#ownKeys = new Set(fieldsIn(template.keyMap).map(({ key }) => key));
-    const fields = importedFields(template);
-    const fieldOf = fieldsByHead(fields);
-    const byKey = firstByName(fields, ({ key }) => [key]);
-    const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
     const heads = header.map((head) => withSingleBlanks(String(head ?? "")));
-    const mapped = heads.map((head) => {
-      const { targetKey = "" } = targets.get(plain(head)) ?? {};
-      return byKey.get(plain(targetKey.replace(/\._$/, "")));
-    });
-    const named = heads.map((head, index) => {
-      const field = fieldOf(head);
-      return mapped[index] ?? (mapped.includes(field) ? undefined : field);
-    });
-    // Two values for one field would leave a choice to whoever opens the document.
-    const found = named.map((field, index) => (named.indexOf(field) === index ? field : undefined));
+    const found = fieldsOfColumns(heads, importedFields(template), map);
     this.#columns = this.#columnsOf(found);
     this.#idColumn = heads.indexOf(FORM_HEADS[0]);
     const ownHeads = this.#idColumn < 0 ? [] : FORM_HEADS;
@@ -396,23 +339,4 @@ function textOf(cell: unknown, type: string | undefined): string {
   const [day, time] = [moment.slice(0, 10), moment.slice(11, 16)];
   if (type === "time" || daysZero.includes(day)) return time;
   return type === "date" || time === "00:00" ? day : `${day} ${time}`;
-}
-
-/** Of several things with one name, the first. */
-function firstByName<T>(
-  things: readonly T[],
-  namesOf: (thing: T) => (string | null | undefined)[],
-): ReadonlyMap<string, T> {
-  const found = new Map<string, T>();
-  for (const thing of things)
-    for (const name of namesOf(thing).filter(Boolean).map(plain))
-      if (!found.has(name)) found.set(name, thing);
-  return found;
-}
-
-/** Names are the same in any case and normal form, however they are broken into lines. */
-function plain(name: string | null | undefined): string {
-  return withSingleBlanks(name ?? "")
-    .normalize()
-    .toLowerCase();
 }

@@ -2,6 +2,9 @@ import { runApart } from "../apart/runApart.ts";
 
 /** So many lines share a transaction; other requests and a cancel get their turn in between. */
 export const LINES_AT_ONCE = 25;
+export const MOST_LINES = 100_000;
+export const TOO_LARGE =
+  "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
 
 export interface Lines {
   header: unknown[];
@@ -13,6 +16,11 @@ export interface Lines {
   notes?: string[];
   /** Why the file can't be read, for people. */
   refusal?: string;
+}
+
+/** The cells of a file, line by line. */
+export interface Table extends Pick<Lines, "delimiter" | "notes"> {
+  rows: unknown[][];
 }
 
 /** The cells of an uploaded file, read in another process: small files can unpack to enormous ones. */

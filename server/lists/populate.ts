@@ -16,7 +16,7 @@ export function populate(store: Store, list: List): List {
         ...(list.autoPopulate === "users" ? { t: `${name} <${email}>`, v: userId } : { t: userName }),
       }),
     );
-  // Devices fetch a newer list only, so deleted users count here, too.
+  // Devices fetch a list when its time has changed, so deleted users count here, too.
   const times = [list.userLeftAt, ...users.map((user) => user.updatedAt)].map((time) => String(time ?? ""));
   return { ...list, items, lastChange: [list.lastChange, ...times].sort().at(-1) ?? list.lastChange };
 }

@@ -118,7 +118,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
     { ...asks({ userId: text, token: text }), config: { open: true, slow: true } },
     async ({ query: { userId = "", token = "" } }) => {
       const user = userOfLink(userId, token);
-      await mailConnectingLink(user);
+      await referToService(user);
       mustBeFirst(user);
       return {};
     },
@@ -160,8 +160,11 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       );
   }
 
-  /** Two companies can invite somebody before the first is answered: the second then needs customer service. */
-  async function mailConnectingLink(user: User): Promise<void> {
+  /**
+   * Two companies can invite somebody before the first is answered. Then customer service has to connect the second one: the
+   * request ends with a mail for them.
+   */
+  async function referToService(user: User): Promise<void> {
     const [own, invitation] = [accountInstead(store, user), awaitedPartners(store).get(user.tenantId)];
     if (!own || !invitation) return;
     const origin = store.tenants.get(invitation.tenantId)!;

@@ -12,7 +12,7 @@ import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
-import { headsOf, importedFields } from "../imports/LineReader.ts";
+import { headsOf, importedFields } from "../imports/importedFields.ts";
 import type { Import, ImportJob } from "../records/Import.ts";
 import { renewCaller } from "../session/requireSession.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
