@@ -20,6 +20,8 @@ export interface FormulaSource {
   readonly marks?: NumberMarks;
   /** Results of formulas that the document doesn't keep, by the variable's name. */
   readonly tempValues: ReadonlyMap<string, FormulaInput>;
+  /** The data keys of what counts no more, although the document still holds it. */
+  readonly hiddenEntries?: Pick<ReadonlySet<string>, "has">;
 }
 
 /** Collects what the names in formulas, rules and texts stand for. */
@@ -65,7 +67,7 @@ export class FormulaInputs {
   }
 
   #readStored(name: string, rows: RowSet): FormulaInput {
-    const { document, tempValues, repeaters, calculationEngine, marks } = this.source;
+    const { document, tempValues, repeaters, calculationEngine, hiddenEntries, marks } = this.source;
     const variable = tempValues.get(name);
     if (variable) return variable;
 
@@ -78,18 +80,24 @@ export class FormulaInputs {
     const { type, format } = calculationEngine.fieldAt(source) ?? {};
     const spelling = { marks, format };
 
-    const valueAt = (key: string) => ({ value: valueOfType(document.getValue(key, type), type, spelling) });
-    const choices = source === pattern || name.includes(".") ? [] : document.getRecords(`${source}._`);
+    const isCounted = (key: string) => !hiddenEntries?.has(key);
+    const valueAt = (key: string) => ({
+      value: isCounted(key) ? valueOfType(document.getValue(key, type), type, spelling) : null,
+    });
+    const several = source === pattern || name.includes(".") ? [] : document.getRecords(`${source}._`);
+    const choices = several.filter(({ k }) => isCounted(k));
     if (choices.length) return { value: choices.length > 1 ? choices.map(({ v }) => v) : choices[0].v };
     if (!name.includes(".") || !source.includes(".")) return valueAt(source);
     if (name !== pattern) return valueAt(keyInRow(name, source));
     const isOfSeveral = source !== pattern && isKnown(`${source}._`);
     const records = document.getRecords(isOfSeveral ? `${source}._` : source, false, type, rows.listed);
     return {
-      records: records.map(({ k, v }) => ({
-        k: source === name ? k : transferKey(k, name),
-        v: valueOfType(v, type, spelling),
-      })),
+      records: records
+        .filter(({ k }) => isCounted(k))
+        .map(({ k, v }) => ({
+          k: source === name ? k : transferKey(k, name),
+          v: valueOfType(v, type, spelling),
+        })),
     };
   }
 }

@@ -45,7 +45,7 @@ export class Captions {
   /** Marks what has been noted. A check of hundreds of fields judges their page once. */
   markPages(): void {
     for (const page of this.#unmarked) {
-      page.set({ isInvalid: !page.getRelevantComponentsByState().validate.every(isFaultless) });
+      page.set({ isInvalid: !page.getRelevantComponentsByState().every(isFaultless) });
     }
     this.#unmarked.clear();
   }

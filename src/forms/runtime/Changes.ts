@@ -87,6 +87,7 @@ export class Changes {
       calculations.settle();
       if (this.form.pages) this.form.styles.updateAll();
     }
+    const returned = new Set<string>();
     do {
       while (this.#keys.length > 0) {
         const keys = this.#keys;
@@ -96,6 +97,8 @@ export class Changes {
         this.form.captions.update(keys);
         calculations.settle();
       }
+      for (const key of this.form.hiddenEntries.follow(returned)) this.note(key);
+      calculations.settle();
       this.form.captions.markPages(); // a table that is checked takes what is typed in it
     } while (this.#keys.length > 0);
   }

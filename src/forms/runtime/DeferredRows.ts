@@ -52,7 +52,7 @@ export class DeferredRows {
 
   /** Makes all rows that wait. */
   finish(): void {
-    this.#makeUntil(Number.POSITIVE_INFINITY);
+    if (this.areWaiting) this.#makeUntil(Number.POSITIVE_INFINITY);
   }
 
   /** The form is left: rows that wait aren't made any more. */
@@ -84,11 +84,13 @@ export class DeferredRows {
   }
 
   #makeUntil(end: number): void {
-    for (const row of this.#waiting) {
-      row.makeParts();
-      this.#waiting.delete(row);
-      if (performance.now() > end) return;
-    }
+    this.form.changes.during(() => {
+      for (const row of this.#waiting) {
+        row.makeParts();
+        this.#waiting.delete(row);
+        if (performance.now() > end) return;
+      }
+    });
   }
 
   /** Does for one row what opening the form has done for the first ones. */

@@ -1,14 +1,6 @@
 import { titleOf } from "../../base/calculation/applyTpl";
-import { HidingRules } from "../../base/calculation/HidingRules";
-import { contentOf } from "../../base/entries/DocumentData";
-import { lastingKeys } from "../../base/entries/rowNames";
-import { PageFields } from "../../base/templates/PageFields";
-import { walkPages } from "../../base/templates/walkPages";
 import { html } from "../../base/text/html";
-import { getKeyRegexNested, removeKeyIndices } from "../../base/text/strings";
-import { groupBy } from "../../base/values/groupBy";
 import type { Component } from "../../ui/Component";
-import { Radio } from "../../ui/fields/Checkbox";
 import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import { BlockTable } from "../controls/measurements/BlockTable";
@@ -26,7 +18,7 @@ const MOST_ROUNDS = 100;
 
 /** Checks a document before it is left: the first time something is wrong the user stays, the next time not. */
 export class ExitCheck {
-  /** The check has found hidden data that are to be removed when the form is left. */
+  /** The form has been checked: when it is left now, hidden data are removed. */
   #clearsHidden = false;
   /** The state of the document in which the user was warned. */
   #warnedAt: number | undefined;
@@ -44,6 +36,7 @@ export class ExitCheck {
     if (this.#warnedAt === changes.count && !submits) return;
 
     const fault = changes.during(() => this.#checkPages());
+    this.#clearsHidden = true;
     this.form.flush(); // fields have taken what was half typed
     document.set({ title: titleOf(this.form), valid: !fault });
     if (!fault) return;
@@ -51,21 +44,6 @@ export class ExitCheck {
     this.#warnedAt = changes.count;
     this.#show(fault, submits);
     return false;
-  }
-
-  /**
-   * What lies in hidden fields when a document comes here, or when its design changes, was hidden by nobody who fills it in: it
-   * stays until somebody changes it. To be called once results follow the design, as they can hide more.
-   */
-  noteHidden(): void {
-    const { document, template } = this.form;
-    const { attachments, foundHidden, resultsAsOf } = document;
-    if (foundHidden && (!resultsAsOf || resultsAsOf === template.lastChange)) return;
-    if (!walkPages(template.pages, ({ clearHiddenData }) => clearHiddenData).length) return;
-    const isHidden = new HidingRules(template, true).hiddenIn({ content: contentOf(document), attachments });
-    const nameOf = lastingKeys(document, template);
-    const hidden = [...this.#contents].filter(([key]) => isHidden(key));
-    document.set({ foundHidden: Object.fromEntries(hidden.map(([key, held]) => [nameOf(key), held])) });
   }
 
   /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
@@ -87,8 +65,9 @@ export class ExitCheck {
     if (!this.#clearsHidden) return;
     const { document } = this.form;
     const { valid } = document;
-    for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
-    document.set({ valid, title: titleOf(this.form) });
+    let rounds = 0;
+    while (rounds < MOST_ROUNDS && this.form.hiddenEntries.remove()) rounds += 1;
+    if (rounds > 0) document.set({ valid, title: titleOf(this.form) });
     this.forget();
   }
 
@@ -99,10 +78,10 @@ export class ExitCheck {
   #checkPages(): Fault | undefined {
     let first: Fault | undefined;
     for (const page of this.#pages) {
-      const { validate, hidden } = page.getRelevantComponentsByState();
-      const invalid = validate.filter((component) => !this.#isBeyondUser(component) && !component.validate());
+      const invalid = page
+        .getRelevantComponentsByState()
+        .filter((component) => !this.#isBeyondUser(component) && !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
-      if (hidden.some((component) => this.#isToClear(component))) this.#clearsHidden = true;
     }
     return first;
   }
@@ -110,48 +89,6 @@ export class ExitCheck {
   /** Who has no right to enter anything there can't correct it; a result follows from other fields. */
   #isBeyondUser(component: Component): boolean {
     return this.form.isRestricted(component) && !this.form.calculations.givesResult(component.dataKey ?? "");
-  }
-
-  /** What a user has no right to see stays in the document. Results have come and gone with their fields already. */
-  #isToClear(component: Component): boolean {
-    if (!component.get("clearHiddenData") || this.form.isRestricted(component)) return false;
-    return !this.form.calculations.givesResult(component.dataKey ?? "");
-  }
-
-  /** Returns whether there was anything. */
-  #removeHidden(): boolean {
-    const { document, values, changes } = this.form;
-    const hidden = this.#pages.flatMap((page) => page.getRelevantComponentsByState().hidden);
-    const fields = new PageFields(this.form.template);
-    const tests = hidden
-      .filter((component) => this.#isToClear(component))
-      .flatMap((component) => [component, ...answeredBy(component)])
-      .map((component) => holdsValue(component, fields));
-    const { foundHidden = {} } = document;
-    const nameOf = lastingKeys(document, this.form.template);
-    const isHidden = (dataKey: string) => tests.some((isHeld) => isHeld(dataKey));
-    const isLeft = ([key, held]: [string, string]) => foundHidden[nameOf(key)] === held;
-    const gone = new Set(
-      [...this.#contents].flatMap((each) => (isHidden(each[0]) && !isLeft(each) ? each[0] : [])),
-    );
-    changes.during(() => {
-      for (const { k } of document.data.filter(({ k }) => gone.has(k))) values.setValue(k, null, true);
-      document.removeRecords({ test: (dataKey) => gone.has(dataKey) }, true);
-      for (const key of gone) changes.note(key);
-    });
-    return gone.size > 0;
-  }
-
-  /** All that the document holds under each data key, as JSON. */
-  get #contents(): ReadonlyMap<string, string> {
-    const { data, files, attachments } = this.form.document;
-    const held = [
-      ...data.map(({ k, v }) => [k, v]),
-      ...files.map(({ key, fileId }) => [key, fileId]),
-      ...attachments.flatMap(({ keys = [], fileId }) => keys.map((key) => [key, fileId])),
-    ] as [key: string, held: unknown][];
-    const byKey = groupBy(held, ([key]) => key);
-    return new Map(Array.from(byKey, ([key, all]) => [key, JSON.stringify(all.map(([, value]) => value))]));
   }
 
   /** Who wants to submit goes on in the field that is wrong; a second Enter on "Exit" is to leave. */
@@ -168,16 +105,4 @@ export class ExitCheck {
     if (!(holdsCells && component.revealFault(options)))
       this.form.panel?.highlightComponent(component, options);
   }
-}
-
-/** The group whose answer a chosen radio button is. */
-function answeredBy(component: Component): readonly Component[] {
-  return component instanceof Radio && component.value && component.owner ? [component.owner] : [];
-}
-
-/** Tells by its data key whether a value belongs to a component, or lies in it. */
-function holdsValue({ keyPath, key }: Component, fields: PageFields): (dataKey: string) => boolean {
-  const matcher = getKeyRegexNested(keyPath, key);
-  const own = removeKeyIndices(keyPath + key);
-  return (dataKey) => matcher.test(dataKey) && !fields.isOfOther(removeKeyIndices(dataKey), own);
 }

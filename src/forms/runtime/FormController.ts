@@ -60,7 +60,7 @@ export class FormController {
 
     void form.lists.loadDataViewLists();
     if (mode === "enabled") {
-      this.#exitCheck.noteHidden();
+      form.hiddenEntries.noteFound();
       document.set({ resultsAsOf: template.lastChange });
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();

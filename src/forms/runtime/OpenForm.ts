@@ -27,6 +27,7 @@ import { DeferredRows } from "./DeferredRows";
 import { handleEvent } from "./events";
 import { FieldFinder } from "./FieldFinder";
 import type { FormPages } from "./FormPages";
+import { HiddenEntries } from "./HiddenEntries";
 import { prepareComponent } from "./hooks/prepareComponent";
 import { ComboLists } from "./lists/ComboLists";
 import { Measurements } from "./Measurements";
@@ -56,6 +57,7 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly calculationEngine = new Engine();
   readonly fields = new FieldFinder(() => this.pages);
   readonly inputs = new FormulaInputs(this);
+  readonly hiddenEntries = new HiddenEntries(this);
   readonly changes = new Changes(this);
   readonly values = new Values(this);
   readonly refusedTexts = new RefusedTexts(this);
@@ -143,6 +145,7 @@ export class OpenForm implements Initializer, DerivingForm {
   /** Takes a new component of the pages in. */
   take(component: Component): void {
     this.#components.add(component);
+    this.hiddenEntries.take(component);
     this.fields.forget(component);
     this.deferredRows.consider(component);
   }
@@ -150,6 +153,7 @@ export class OpenForm implements Initializer, DerivingForm {
   /** A component of the pages is gone. */
   drop(component: Component): void {
     this.#components.delete(component);
+    this.hiddenEntries.drop(component);
     this.fields.forget(component);
   }
 

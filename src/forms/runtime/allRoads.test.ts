@@ -301,6 +301,33 @@ test("what is removed with hidden fields changes results, rules and title, which
   expect([valuesOf(document), document.title, document.valid]).toEqual([stays, "free ", true]);
 });
 
+test.each([
+  ["begun here", { foundHidden: {} }, ["0", "30 why", "0", "30 why"]],
+  ["came with it hidden", {}, ["30 why", "30 why", "30 why", "30 why"]],
+])("what an answer hides counts no more while it is hidden, in a document that %s", (_, more, expected) => {
+  const hidden = { hidden: true, clearHiddenData: true };
+  const fields = [
+    { xtype: "textfield", key: "blocked" },
+    { xtype: "numberfield", key: "doors", ...hidden },
+    { xtype: "textfield", key: "why", ...hidden },
+    { xtype: "numberfield", key: "points" },
+  ] as PageComponent[];
+  const show = (rule: string, field: string) => ({ rule, fields: [field], config: { hidden: false } });
+  const { document, find, form } = openTestForm(fields, {
+    document: { data: [{ k: "doors", v: 3 }], ...more },
+    template: {
+      calculations: [{ display: "{points}", formula: "{doors} * 10" }],
+      conditionalStyles: [show("{blocked} == 'Yes'", "doors"), show("{doors} > 2", "why")],
+    },
+  });
+  const shown = ["No", "Yes", "No", "Yes"].map((answer) => {
+    find<BaseField>("blocked").setValue(answer);
+    form.takeTyped();
+    return `${document.getValue("points")}${find("why").hidden ? "" : " why"}`;
+  });
+  expect(shown).toEqual(expected);
+});
+
 const begunHere = { foundHidden: {} };
 const closed = {
   ...begunHere,

@@ -1,7 +1,6 @@
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
 import { Container, type ContainerEvents } from "../../../ui/components/Container";
 import { type CheckedControl, canValidate, showsFile } from "../kinds";
-import { Table } from "../tables/Table";
 import { watchMedia } from "./watchMedia";
 
 const pageSettings = {
@@ -31,16 +30,10 @@ interface PageEvents extends ContainerEvents {
 export class Page extends settings(pageSettings, Container) {
   declare readonly emits: PageEvents;
 
-  /** Its components with data: those to check, and those that nobody sees, with the columns of tables. */
-  getRelevantComponentsByState(): { validate: CheckedControl[]; hidden: Component[] } {
+  /** Its components with data that are to be checked: those that can be seen. */
+  getRelevantComponentsByState(): CheckedControl[] {
     const relevant = this.all((component) => Boolean(component.key) || component.type === "checkboxgroup");
-    const columns = relevant.flatMap((part) => (part instanceof Table ? part.leafColumns : []));
-    const hidden = [...relevant, ...columns.filter(({ key }) => key)].filter(isOutOfSight);
-    const unseen = new Set(hidden);
-    return {
-      hidden,
-      validate: relevant.filter((component) => !unseen.has(component)).filter(canValidate),
-    };
+    return relevant.filter((component) => !isOutOfSight(component)).filter(canValidate);
   }
 
   /** Whether pictures are still to come, which may move what stands around them. */
@@ -64,7 +57,7 @@ export class Page extends settings(pageSettings, Container) {
 }
 
 /** Whether nobody sees the component: it is hidden, or something that it lies in, or its page is skipped. */
-function isOutOfSight(component: Component): boolean {
+export function isOutOfSight(component: Component): boolean {
   for (let at: Component | undefined = component; at; at = at.owner)
     if (at.hidden || at.get("skip")) return true;
   return false;

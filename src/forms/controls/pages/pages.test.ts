@@ -4,7 +4,7 @@ import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { PhotoField } from "../media/PhotoField";
 import type { Page } from "./Page";
 
-test("a page knows what is to be checked, and what nobody sees", () => {
+test("a page checks what can be seen", () => {
   const field = (key: string, settings = {}) => ({ xtype: "textfield", key, ...settings });
   const { pages } = openTestForm([
     field("a"),
@@ -15,13 +15,10 @@ test("a page knows what is to be checked, and what nobody sees", () => {
     { xtype: "label", text: "No data" },
   ]);
   const page = pages.children[0] as Page;
-  const names = () => {
-    const { validate, hidden } = page.getRelevantComponentsByState();
-    return [validate, hidden].map((found) => found.map(({ dataKey, itemId }) => dataKey ?? itemId).join(" "));
-  };
-  expect(names()).toEqual(["a _group rows.0.d", "b c"]);
+  const names = () => page.getRelevantComponentsByState().map(({ dataKey, itemId }) => dataKey ?? itemId);
+  expect(names()).toEqual(["a", "_group", "rows.0.d"]);
   page.set({ skip: true });
-  expect(names()).toEqual(["", "a b c _group rows rows.0.d"]);
+  expect(names()).toEqual([]);
 });
 
 test("a page is loaded when its pictures have come or failed; others don't hold it up", async () => {
