@@ -60,9 +60,16 @@ export class NumberField extends settings(numberSettings, TextField) {
     ];
   }
 
-  /** Puts a minus sign before what is typed, or takes it away. */
+  /** Puts a minus sign before what is typed, or takes it away. A number that was selected is typed over behind it. */
   changeSign(): void {
-    this.enterText(this.text.startsWith("-") ? this.text.slice(1) : `-${this.text}`);
+    const { text, inputElement: input } = this;
+    const sign = text.startsWith("-") ? "" : "-";
+    const signed = sign + text.replace("-", "");
+    if (input && input.selectionStart === 0 && input.selectionEnd === text.length) {
+      input.value = signed; // drawn later, it would drop the selection
+      input.setSelectionRange(sign.length, signed.length);
+    }
+    this.enterText(signed);
   }
 
   override refusalOf(value: unknown): string | undefined {

@@ -42,6 +42,11 @@ test("the iPhone's keyboard for numbers has no minus sign: the field has it, unt
   field.flush();
   expect(field.value).toBe(-12);
   press();
+  const input = { selectionStart: 0, selectionEnd: 2, setSelectionRange: vi.fn() };
+  field.element = { querySelector: () => input } as unknown as HTMLElement;
+  press();
+  expect(input.setSelectionRange).toHaveBeenCalledWith(1, 3); // what is typed next stays behind the sign
+  press();
   field.leave();
   expect([field.value, field.buttons]).toEqual([12, []]);
 });
