@@ -219,6 +219,19 @@ test("a double click that opens a cell presses none of its buttons", async () =>
   expect(removed).toHaveBeenCalled();
 });
 
+test("the click that closes a menu isn't the first one on the button behind it", async () => {
+  pressOnce();
+  const acted = vi.fn();
+  element.role = "button";
+  element.addEventListener("click", acted);
+  const layer = document.body.appendChild(document.createElement("div"));
+  layer.className = "menu-layer";
+  layer.style.cssText = "position: fixed; inset: 0";
+  layer.addEventListener("click", () => layer.remove());
+  await userEvent.dblClick(layer, { position: { x: 90, y: 70 } });
+  expect(acted).toHaveBeenCalledOnce();
+});
+
 test("a double click on a menu's entry to check doesn't take back what it has set", async () => {
   pressOnce();
   const acted = vi.fn();
