@@ -158,21 +158,18 @@ export class ImportRunner {
     const known = new Set<number>();
     const namesOf = new Map<number, string[]>();
     const left = new Map<string, number>();
-    const find = (id: string, formId: string, line: number) => {
-      const count = left.get(id) ?? forms.count("creator", id);
-      left.set(id, count - 1);
-      const origin = forms.get(formId);
-      if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
-    };
     for (const [index, portion] of portions.entries()) {
       if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) return none;
       const findIn = (portionLines: unknown[][]) =>
         portionLines.forEach((cells, at) => {
-          const line = 2 + index * LINES_AT_ONCE + at;
           const marks = reader.marksOf(cells);
           if (!marks) return;
-          find(marks.id, reader.formIdIn(cells), line);
+          const line = 2 + index * LINES_AT_ONCE + at;
           namesOf.set(line, marks.names);
+          const count = left.get(marks.id) ?? forms.count("creator", marks.id);
+          left.set(marks.id, count - 1);
+          const origin = forms.get(reader.formIdIn(cells));
+          if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
         });
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();

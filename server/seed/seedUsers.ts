@@ -1,3 +1,4 @@
+import { memoize } from "../../src/base/values/memoize.ts";
 import { hashPassword, isPassword } from "../base/secrets.ts";
 import type { User } from "../records/records.ts";
 import { endSessionsOf } from "../session/sessions.ts";
@@ -99,9 +100,10 @@ export const exampleUsers = [
 /** Gives one password to all of them, and to nobody who was added later. Whoever came in with another one is signed out. */
 export async function setDemoPassword(store: Store, password: string): Promise<void> {
   const hash = await hashPassword(password);
+  // To test one takes long, and they have had the former one in common, too.
+  const isSame = memoize((known) => isPassword(password, known), exampleUsers.length);
   for (const { userId } of store.users.where(({ userName }) => exampleUsers.includes(userName))) {
-    const isSame = await isPassword(password, store.passwords.get(userId)?.hash ?? "");
-    if (isSame) continue;
+    if (await isSame(store.passwords.get(userId)?.hash ?? "")) continue;
     store.passwords.put({ userId, hash });
     endSessionsOf(store, userId);
   }
