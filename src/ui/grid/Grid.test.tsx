@@ -162,15 +162,17 @@ test("the first click on a cell selects its text, also where Enter has led; arro
   expect(names()).toEqual(["4", "3", "5", "1"]);
 });
 
-test("arrows to the sides go on from what is typed over a cell; in an opened text they move the cursor", async () => {
+test("arrows to the sides go on from what is typed over a cell; in an opened text or a sentence they move the cursor", async () => {
   const grid = itemGrid(3, { isFilledIn: true });
   show(grid);
   await page.getByText("Item 0").click();
   await userEvent.keyboard("One{ArrowRight}16{ArrowLeft}Two{ArrowRight}17{Home}{ArrowRight}0{Enter}");
   await expect.poll(() => [grid.rows.records[0].name, grid.rows.records[0].amount]).toEqual(["Two", 107]);
   await page.getByText("Item 1").click();
-  await userEvent.keyboard("{ArrowRight}{ArrowLeft}x{ArrowRight}y{Enter}");
-  expect(grid.rows.records[1].name).toBe("Item x1y");
+  await userEvent.keyboard(
+    "{ArrowRight}{ArrowLeft}x{ArrowRight}y{Enter}Loose thrad{ArrowLeft}{ArrowLeft}e{Enter}",
+  );
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Two", "Item x1y", "Loose thread"]);
 });
 
 test("Delete empties all selected cells", async () => {

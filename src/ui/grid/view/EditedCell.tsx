@@ -11,6 +11,9 @@ import type { GridModel } from "../GridModel";
 import { isAllSelected } from "./handleClipboard";
 import { isUndo } from "./handleKey";
 
+/** Blanks part its words. In "16 1/2" they don't. */
+const SENTENCE = /\D\s|\s\D/;
+
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
 export const EditedCell = observer(function EditedCell<R extends Entity>({ grid }: { grid: GridModel<R> }) {
   const ref = useRef<HTMLDivElement>(null);
@@ -88,7 +91,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // sides also in half a name or a sentence.
   const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
-  const isWhole = isEntry && !field?.takesNames && !(hasLines && field?.text.includes(" "));
+  const isWhole = isEntry && !field?.takesNames && !SENTENCE.test(field?.text ?? "");
   const isPassing = isWhole && editing.edit?.isTypedOver && isArrow(event, "Left", "Right");
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
