@@ -3,8 +3,9 @@ import { NameIndex } from "../../base/calculation/NameIndex";
 import { namesIn } from "../../base/calculation/namesIn";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
-import { BaseField } from "../../ui/fields/BaseField";
+import { AttachmentButton } from "../controls/buttons/AttachmentButton";
 import type { CheckedControl } from "../controls/kinds";
+import { MediaField } from "../controls/media/MediaField";
 import { Page } from "../controls/pages/Page";
 import { DynamicPages } from "../controls/rows/DynamicPages";
 import type { Repeatable } from "../controls/rows/Repeatable";
@@ -58,9 +59,10 @@ export class Captions {
   }
 }
 
-/** Fields can be checked without showing what is wrong with them. */
+/** Only those for files show what is wrong with them. */
 function isFaultless(component: CheckedControl): boolean {
-  return component instanceof BaseField ? component.isValid() : component.validate();
+  const isForFiles = component instanceof MediaField || component instanceof AttachmentButton;
+  return isForFiles ? component.validate() : component.isValid();
 }
 
 function captionOf(page: Component): string {

@@ -171,6 +171,8 @@ test("formulas follow what mends a refused text in a table on a repeated page", 
     const { field } = grid.editing.edit!;
     field.enter();
     field.enterText(text);
+    field.flush(); // after a pause, typing goes on
+    expect(grid.editing.edit?.field).toBe(field);
     grid.editing.complete();
     form.form.flush();
   }

@@ -283,6 +283,12 @@ export class BlockTable extends settings(blockSettings, Component) {
     if (record) this.#waiting = [...this.#waiting, { record, column: column.join("."), text }];
   }
 
+  /** Whether nothing is wrong in it so far. What is typed counts, and typing goes on. */
+  isValid(): boolean {
+    this.flush();
+    return !Object.keys(this.openTexts).length;
+  }
+
   /** What was refused keeps the document from being left. */
   validate(): boolean {
     return this.surface.grids.every((grid) => grid.editing.complete()) && !Object.keys(this.openTexts).length;

@@ -226,6 +226,12 @@ export class Table extends settings(tableSettings, Component) {
     return removeRows(this);
   }
 
+  /** Whether nothing is wrong in it so far. What is typed counts, and typing goes on. */
+  isValid(): boolean {
+    this.flush();
+    return !this.#firstFault;
+  }
+
   /** Checks all cells that can be seen, and marks those that lack a value. What was refused has to be mended. */
   validate(): boolean {
     this.#grid?.editing.complete();
