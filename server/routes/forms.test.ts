@@ -85,6 +85,29 @@ test("the history names the row that was removed, not those that have moved up",
   ]);
 });
 
+test("the history names the item that was removed from a matrix, and not those that have moved up", async () => {
+  const { inspector } = examples;
+  const items = (counts: string) =>
+    counts.split(" ").flatMap((each, at) => [
+      { k: `pieces.0.items.${at}.name`, v: each[0] },
+      { k: `pieces.0.items.${at}._`, v: Number(each[1]) },
+    ]);
+  const path = `form/${(await create(inspector, { data: items("S1 M2 L3") })).json.formId}`;
+  for (const counts of ["M2 L3", "M2 L4", "M2 X4"]) {
+    const { json } = await inspector.get(`${path}?applyLock=true`);
+    await inspector.put(path, { ...json, data: items(counts) });
+  }
+  const [, ...changes] = (await inspector.get(`${path}/history`)).json;
+  expect(changes.slice(0, 3).map(({ data }: { data: DataEntry[] }) => data)).toEqual([
+    [
+      { k: "pieces.0.items.0.name", v: "S" },
+      { k: "pieces.0.items.0._", v: 1 },
+    ],
+    [{ k: "pieces.0.items.1._", v: 3, lasting: "pieces.0.items.2._" }],
+    [{ k: "pieces.0.items.1.name", v: "L", lasting: "pieces.0.items.2.name" }],
+  ]);
+});
+
 test("who has lost the lock still brings what nobody else has changed", async () => {
   const { admin, inspector } = examples;
   const content = (values: Record<string, string>) => ({

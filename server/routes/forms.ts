@@ -5,6 +5,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { lastingKeys, packRowNames } from "../../src/base/entries/rowNames.ts";
+import { lastingBlocks } from "../../src/base/templates/blocksLike.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -135,6 +136,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     const toldElsewhere = new Set([...countedKeys({ pages }), ...namedButtonKeys(pages)]);
     const read = readableValues({ keyMap, pages });
     const convert = withConvertedChoices(keyMap);
+    const placeBlocks = lastingBlocks(keyMap);
     const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
@@ -146,11 +148,12 @@ export function formRoutes(app: Api, { store }: Server): void {
         const entered = [...answers, ...convert(data)].filter(
           ({ k }) => !toldElsewhere.has(removeKeyIndices(k)),
         );
+        const [blockAt, nameRows] = [placeBlocks(data), lastingKeys(content, { repeaters })];
         return {
           tags,
           values: read(firstByKey(entered)),
           files,
-          lastingKey: lastingKeys(content, { repeaters }),
+          lastingKey: (key) => nameRows(blockAt(key)),
         };
       },
       (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
