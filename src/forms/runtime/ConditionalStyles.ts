@@ -14,6 +14,9 @@ import type { OpenForm } from "./OpenForm";
 /** What a rule takes away from whoever types in its target, or in something there. */
 const locks = ["hidden", "readOnly", "disabled"];
 
+/** A filter that no item of any list fits. */
+const NOTHING = Symbol("nothing");
+
 /**
  * Lets the rules of a template decide how components look and what they let the user do. Nobody's field is hidden or
  * locked while they type in it: "1" may become "12". Such rules wait until it is left.
@@ -69,6 +72,21 @@ export class ConditionalStyles {
 
   onChange(field: BaseField): void {
     if (field.isTypedIn) this.#typedIn = field; // others follow it
+  }
+
+  /**
+   * A choice goes, as its list is filtered anew. What was chosen from the lists that it filters goes with it: once it is gone,
+   * they offer everything again.
+   */
+  onLeftOut(dataKey = ""): void {
+    for (const ruled of this.form.rules) {
+      const { field, rule } = ruled;
+      if (rule.config?.filterValue !== null || !namesOf(ruled).includes(removeKeyIndices(dataKey))) continue;
+      const key = transferKey(dataKey, field);
+      const target = this.form.fields.getFieldOrTable(key);
+      target?.setConditionalProperties(rule, NOTHING, key.split("."));
+      target?.resetConditionalProperties(rule, key.split("."));
+    }
   }
 
   onLeave(): void {

@@ -76,6 +76,7 @@ const ownEvents: FormEvents = {
     swap: (form, table, from, to) => form.rows.onSwap(table, from, to),
     change: (form, table, row, saved, changed) => form.tables.onChange(table, row, saved, changed),
     itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
+    leftout: (form, _, cellKey) => form.styles.onLeftOut(cellKey),
     beforeputcelldata: (form) => form.changes.hold(),
     afterputcelldata: (form) => form.changes.release(),
   },
@@ -86,6 +87,7 @@ const comboEvents: Handlers<ComboBox> = {
   itemchange(form, combo) {
     if (!combo.get("isCustomValue")) form.lists.onItemChange(combo, combo.dataKey, combo.value);
   },
+  leftout: (form, combo) => form.styles.onLeftOut(combo.dataKey),
   advancedSearchClicked: (form, combo) => form.lists.onAdvancedSearchClicked(combo),
 };
 

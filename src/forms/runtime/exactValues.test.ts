@@ -309,7 +309,7 @@ test("a list that other cells of the row narrow takes what it offers once those 
   };
   expect(pasted("Sewing\tOther\tThread")).toEqual(["S,2,T"]);
   expect(pasted("Cutting\tKnife\tBlunt")).toEqual(["C,K,B"]);
-  expect(pasted("Sewing\tKnife")).toEqual(["S,,B", "Knife"]);
+  expect(pasted("Sewing\tKnife")).toEqual(["S,,", "Knife"]);
   expect(pasted("Sewing\tOther\tBlunt")).toEqual(["S,2,", "Blunt"]);
   expect(pasted("Cutting\tKnife\tThread")).toEqual(["C,K,", "Thread"]);
 });
@@ -573,6 +573,38 @@ test("where only the list counts, a choice goes when a new filter leaves it out"
   expect(change("NO")).toEqual({ land: "NO", town: "Oslo", any: "Oslo" });
   expect(change("")).toEqual({ town: "Oslo", any: "Oslo" });
   expect(change("FR")).toEqual({ land: "FR", any: "Oslo" });
+});
+
+test("what was chosen by way of a choice goes and comes back with it, but stays while somebody changes that one", () => {
+  const list = (key: string, ...records: object[]) => ({
+    xtype: "combo",
+    key,
+    store: { records },
+    forceSelection: true,
+  });
+  const fields = [
+    list("area", { t: "Cutting" }, { t: "Sewing" }),
+    list("task", { t: "Knife", f: "Cutting" }, { t: "Seam", f: "Sewing" }),
+    list("cause", { t: "Blunt", f: "Knife" }, { t: "Thread", f: "Seam" }),
+    list("remedy", { t: "Sharpen", f: "Blunt" }),
+  ];
+  const filter = (from: string, to: string) => ({
+    rule: `{${from}}`,
+    fields: [to],
+    config: { filterValue: null },
+  });
+  const conditionalStyles = [filter("area", "task"), filter("task", "cause"), filter("cause", "remedy")];
+  const data = { area: "Cutting", task: "Knife", cause: "Blunt", remedy: "Sharpen" };
+  const { find, stored } = open(fields, { data, template: { conditionalStyles } });
+  const change = (key: string, value: string) => {
+    find<BaseField>(key).setValue(value);
+    for (const _ of fields) stored(); // each list follows the one before
+    return stored();
+  };
+  expect(change("area", "Sewing")).toEqual({ area: "Sewing" });
+  expect(change("area", "Cutting")).toEqual(data);
+  expect(change("task", "")).toEqual({ ...data, task: undefined });
+  expect(change("task", "Knife")).toEqual(data);
 });
 
 test.each([true, false])(

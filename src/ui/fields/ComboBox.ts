@@ -28,6 +28,8 @@ interface ComboEvents extends LookupEvents {
   select: [item: ListItem];
   /** The value has stayed, and stands for another item. */
   itemchange: [];
+  /** A new filter leaves the choice out: it is about to go. */
+  leftout: [];
   /** Among several choices, the user has taken one back. */
   deselect: [item: ListItem];
   /** False offers nothing for the text. */
@@ -626,7 +628,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (this.itemOf(this.value) !== former || this.isOffered(former)) return;
     const item = this.findRecordByValue(this.value);
     if (item && this.isOffered(item)) this.#take(item);
-    else if (item && this.forceSelection && !this.isLookup && !this.isReadOnly) this.#replace(() => null);
+    else if (item && this.forceSelection && !this.isLookup && !this.isReadOnly) {
+      this.fire("leftout");
+      this.#replace(() => null);
+    }
   }
 
   /** A filter gives the field another value. What somebody has chosen comes back with its own filter. */

@@ -68,6 +68,8 @@ interface TableEvents extends ComponentEvents, RowEvents, PassedOn {
   change: [row: TableRow, saved: readonly string[], changed: readonly string[]];
   /** With another filter, the value of a cell is that of another item. */
   itemchange: [list: ComboBox, cellKey: string, value: unknown];
+  /** A new filter leaves out what a cell holds: it is about to go. */
+  leftout: [cellKey: string];
 }
 
 /** Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn. */

@@ -60,7 +60,7 @@ class ListColumn extends TableColumn {
   }
 
   override detailsChanged(row: TableRow): void {
-    this.table.fire("itemchange", this.list, `${this.table.pathOf(row)}${this.dataIndex}`, this.read(row));
+    this.table.fire("itemchange", this.list, this.#keyIn(row), this.read(row));
   }
 
   /** A field for several values reports to the form itself, also what was pasted, filled in or cut. */
@@ -95,6 +95,10 @@ class ListColumn extends TableColumn {
       // A read-only column needs its list, too, to show texts.
       editor: { xtype: "combo", openOnFocus: true, ...this.editor, itemId: this.itemId },
     };
+  }
+
+  #keyIn(row: TableRow): string {
+    return `${this.table.pathOf(row)}${this.dataIndex}`;
   }
 
   #textOf(value: unknown, name: unknown, row?: TableRow): string {
@@ -155,8 +159,9 @@ class ListColumn extends TableColumn {
     this.#offerFor(row);
     const item = this.list.findRecordByValue(value);
     const isOffered = item !== undefined && this.list.isOffered(item);
-    if (isOffered || (item && this.list.forceSelection))
-      row.set(this.changesFor(isOffered ? item : null, row));
+    if (!isOffered && !(item && this.list.forceSelection)) return;
+    if (!isOffered) this.table.fire("leftout", this.#keyIn(row));
+    row.set(this.changesFor(isOffered ? item : null, row));
   }
 
   /** The same for several values. */
