@@ -166,7 +166,9 @@ test("arrows to the sides go on from what is typed over a cell; in an opened tex
   const grid = itemGrid(3, { isFilledIn: true });
   show(grid);
   await page.getByText("Item 0").click();
-  await userEvent.keyboard("One{ArrowRight}16{ArrowLeft}Two{ArrowRight}17{Home}{ArrowRight}0{Enter}");
+  await userEvent.keyboard(
+    "One{ArrowRight}16{ArrowLeft}{ArrowRight}{ArrowLeft}Two{ArrowRight}17{Home}{ArrowRight}0{Enter}",
+  );
   await expect.poll(() => [grid.rows.records[0].name, grid.rows.records[0].amount]).toEqual(["Two", 107]);
   await page.getByText("Item 1").click();
   await userEvent.keyboard(

@@ -19,10 +19,11 @@ import type { EditorSettings } from "./EditorSettings";
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
-  /** By a click or command on the cell itself: the next press sets the cursor. Else a key has only led there. */
-  isOpened: boolean;
-  /** What is typed takes the place of what the cell held, and the cursor hasn't been moved in it. */
-  isTypedOver: boolean;
+  /**
+   * As in a spreadsheet, the arrows go on to other cells: a key has only led there, or what is typed takes the place of all
+   * that the cell held. Else they move the cursor, which has been set by a press or a key.
+   */
+  isPassing: boolean;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
   /** What stood in the cell when the edit began, typed and refused. */
@@ -88,7 +89,10 @@ export class CellEditing<R extends Entity> {
     return changes;
   }
 
-  /** Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now. */
+  /**
+   * Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now.
+   * @param isOpened by a click or command on the cell itself, not by a key that has only led there
+   */
   start(record: R, column: Column<R>, isOpened = false): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
     return this.#keepingRow(() => this.#open(record, column, isOpened));
@@ -333,8 +337,7 @@ export class CellEditing<R extends Entity> {
         record,
         field,
         change,
-        isOpened,
-        isTypedOver: false,
+        isPassing: !isOpened,
         written: field.getValue(),
         refused,
         releaseRow,

@@ -21,7 +21,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
 
   useEffect(() => {
     field?.focus();
-    if (grid.settings.isFilledIn && !grid.editing.edit?.isOpened) field?.inputElement?.select();
+    if (grid.settings.isFilledIn && grid.editing.edit?.isPassing) field?.inputElement?.select();
     return listenToLeaving(ref.current, () => grid.editing.leave());
   }, [grid, field]);
 
@@ -31,7 +31,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
       className="grid-editor"
       onBeforeInput={({ target }) => {
         const { edit } = grid.editing;
-        if (edit && isAllSelected(target as HTMLInputElement)) edit.isTypedOver = true;
+        if (edit && isAllSelected(target as HTMLInputElement)) edit.isPassing = true;
       }}
       onMouseDown={(event) => handleEditorPress(grid, event)}
       onKeyDown={(event) => handleEditorKey(grid, event)}
@@ -67,10 +67,8 @@ function topmost(node: Node): Node | undefined {
 
 /** The first press on a cell leaves its text selected, also where a key has led there before. The next one sets the cursor. */
 function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>, event: MouseEvent): void {
-  if (!edit) return;
-  edit.isTypedOver = false;
-  if (edit.isOpened) return;
-  edit.isOpened = true;
+  if (!edit?.isPassing) return;
+  edit.isPassing = false;
   const { field } = edit;
   const input = field.inputElement;
   if (!input || event.target !== input || input !== document.activeElement) return;
@@ -91,8 +89,8 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // sides also in half a name or a sentence.
   const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
-  const isWhole = isEntry && !field?.takesNames && !SENTENCE.test(field?.text ?? "");
-  const isPassing = isWhole && editing.edit?.isTypedOver && isArrow(event, "Left", "Right");
+  const isPart = isTyped && (field.takesNames || SENTENCE.test(field.text));
+  const isPassing = isEntry && editing.edit?.isPassing && !isPart && isArrow(event, "Left", "Right");
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
@@ -100,7 +98,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   else if (event.key === "Tab" || isPassing)
     editing.startNext(event.shiftKey || event.key === "ArrowLeft" ? -1 : 1);
   else {
-    if (editing.edit && /^(Arrow|Home|End|F2)/.test(event.key)) editing.edit.isTypedOver = false;
+    if (editing.edit && /^(Arrow|Home|End|F2)/.test(event.key)) editing.edit.isPassing = false;
     return;
   }
   event.preventDefault();

@@ -46,7 +46,7 @@ function takesNumber<R extends Entity>({ editing }: GridModel<R>, text: string):
   const places = edit?.column.settings.places;
   if (places === undefined || !edit?.field.inputElement || !isAllSelected(edit.field.inputElement))
     return false;
-  edit.isTypedOver = true;
+  edit.isPassing = true;
   const spelled = ownSpelling([text])(text, places);
   if (spelled !== text) edit.field.enterText(spelled);
   return spelled !== text;
