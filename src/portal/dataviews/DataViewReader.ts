@@ -30,9 +30,15 @@ export class DataViewReader {
 
   recordsOf(rows: readonly DataViewRow[]): RowRecord[] {
     const records: RowRecord[] = [];
+    /** How many rows there are of the same documents so far. */
+    const counts = new Map<string, number>();
     for (const row of rows)
-      for (const expanded of DataViewService.expandFlatData(row, this.#inlineColumns))
-        records.push(new RowRecord(expanded, this.gridView.idProperty));
+      for (const expanded of DataViewService.expandFlatData(row, this.#inlineColumns)) {
+        const origin = String(row._formIds);
+        const count = counts.get(origin) ?? 0;
+        counts.set(origin, count + 1);
+        records.push(new RowRecord(expanded, this.gridView.idProperty, `${origin}-${count}`));
+      }
     return records;
   }
 

@@ -200,6 +200,22 @@ test.each([false, true])(
   },
 );
 
+test.each([false, true])(
+  "after an outage, rows show what colleagues have changed, and the chosen one stays chosen (paged: %s)",
+  async (isTql) => {
+    const { grid, query } = await open({ columns }, isTql);
+    const chosen = grid.rows.records.find(({ row }) => row.shop === "A")!;
+    grid.focus.set({ row: chosen });
+    grid.selection.select(chosen);
+    const changed = [{ _formIds: ["4"] }, { ...data[1], shop: "Corrected" }];
+    query.mockResolvedValue({ id: "v", projection: { data: changed } });
+    app.fire("beforerequestexception", { status: 0 } as never, {} as never);
+    app.fire("serveranswer");
+    await vi.waitFor(() => expect(grid.focus.record?.row.shop).toBe("Corrected"));
+    expect(grid.selection.records).toEqual([grid.rows.records[1]]);
+  },
+);
+
 test("a row shows what its reader has decided on the document", async () => {
   const { grid, query } = await open({ columns });
   const form = new Form();

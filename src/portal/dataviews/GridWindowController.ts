@@ -1,6 +1,7 @@
 import { action, observable, reaction, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { app } from "../../core/app";
+import { whenBack } from "../../core/whenBack";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService, type RowsSource } from "../../data/dataViews/DataViewService";
 import type { Form } from "../../data/documents/Form";
@@ -38,6 +39,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     const source = { formIds, formQuery };
     app.on("openform", (form) => this.#followTags(form), this.ended);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
+    whenBack(() => void this.refresh?.(), this.ended);
 
     const query = { dataViewId: dataView.dataViewId ?? "", ...source, format: "flat" } as const;
     void this.showRows({

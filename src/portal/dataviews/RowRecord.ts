@@ -3,11 +3,16 @@ import type { DataViewRow } from "../../data/dataViews/DataViewService";
 
 /** A row of a data view in a grid. It never changes, so tens of thousands are read where they lie, uncopied. */
 export class RowRecord extends Entity {
+  override readonly key: string;
+
+  /** With the same key, it is the same row when it is fetched again: chosen, and where the keyboard is. */
   constructor(
     readonly row: DataViewRow,
     readonly idProperty = "id",
+    key?: string,
   ) {
     super();
+    this.key = key ?? `r${this.keyNumber}`;
   }
 
   override get(name: string): unknown {

@@ -32,7 +32,7 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
   /** Only where the server pages. */
   @observableRef accessor paging: Paging<RowRecord> | undefined;
   protected reader: DataViewReader | undefined;
-  /** Fetches what is shown again: all rows, or the page. */
+  /** Fetches what is shown again: all rows, or the page. Until it comes, the rows stay in view. */
   protected refresh?: () => Promise<unknown>;
 
   /** Receives all records, or those of each page, before they are shown. */
@@ -61,10 +61,10 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
     const fields = setup.fields.length ? setup.fields : (answer.fields ?? []);
     const sourceOf = ({ data }: typeof answer) => ({ records: this.#take(setup, reader.recordsOf(data)) });
     const grid = dataViewGrid({ gridView: setup.gridView, fields, isTql: false }, sourceOf(answer), setup);
-    this.refresh = () =>
-      this.attempt(async () => {
-        grid.rows.source = sourceOf(await setup.loadAll());
-      });
+    const showAgain = async () => {
+      grid.rows.source = sourceOf(await setup.loadAll());
+    };
+    this.refresh = () => showAgain().catch(reportFailure);
     this.#show(grid);
   }
 

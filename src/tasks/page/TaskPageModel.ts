@@ -1,6 +1,7 @@
 import { action, compareStructural, computed, observable, observableRef, reaction, when } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { Delay } from "../../base/dates/Delay";
+import { whenBack } from "../../core/whenBack";
 import { dispatchPageEvent } from "../../embedded/EventName";
 import { memberKey } from "../../embedded/records/directory";
 import type { Task, TaskQuery } from "../../embedded/records/Task";
@@ -20,7 +21,6 @@ import { appTheme } from "../../ui/theme";
 import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
 import { startOf, today } from "../scheduler/days";
-import { whenBack } from "../whenBack";
 
 /** In milliseconds. Others plan, too, while somebody looks at the timeline for hours. */
 const REFRESH_INTERVAL = 300_000;

@@ -3,13 +3,13 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { searchFor } from "../../base/text/searchFor";
 import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
+import { whenBack } from "../../core/whenBack";
 import { actionsColumn } from "../../embedded/grid/actionsColumn";
 import type { DataColumn } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { LoadState } from "../../embedded/store/Slice";
 import { selectIsSignedIn } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
-import { whenBack } from "../whenBack";
 import type { EditorProps } from "./SettingEditor";
 import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
 

@@ -319,8 +319,8 @@ export class Rows<R extends Entity> {
     const known = this.#known.size ? this.#known.get(record.key) : undefined;
     const isLeaf = !branch;
     const isOpen = branch?.isOpen ?? false;
-    const isSame = known?.kind === "record" && known.depth === depth && known.lines === lines;
-    if (isSame && known.isLeaf === isLeaf && known.isOpen === isOpen) return known;
+    const isSame = known?.kind === "record" && known.record === record && known.depth === depth;
+    if (isSame && known.lines === lines && known.isLeaf === isLeaf && known.isOpen === isOpen) return known;
     return { kind: "record", key: record.key, record, depth, isLeaf, isOpen, lines };
   }
 

@@ -1,5 +1,5 @@
 import type { Answer } from "../base/transfer/http";
-import { app } from "../core/app";
+import { app } from "./app";
 
 /**
  * Calls back when what is shown may have changed unheard: each time the user comes back to the browser's tab, and once the
