@@ -11,7 +11,7 @@ export class TemplateIO extends record(
   {
     templateId: text(undefined, { readOnly: true }),
     lockedBy: text(undefined, { readOnly: true }),
-    /** The server has nothing newer. */
+    /** The server has the same version as this device. */
     unchanged: flag(undefined, { readOnly: true }),
     formerProposals: list<FormerSettings>({ readOnly: true }),
     formulaTimes: value<FormulaTimes>(() => ({}), { readOnly: true }),

@@ -52,11 +52,10 @@ function takesNumber<R extends Entity>({ editing }: GridModel<R>, text: string):
   return spelled !== text;
 }
 
-/** A phone's number input doesn't report what is selected: it counts as all. */
 export function isAllSelected({
   selectionStart,
   selectionEnd,
   value,
 }: HTMLInputElement | HTMLTextAreaElement) {
-  return selectionStart === null || (selectionStart === 0 && selectionEnd === value.length);
+  return selectionStart === 0 && selectionEnd === value.length;
 }
