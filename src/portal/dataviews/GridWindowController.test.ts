@@ -39,6 +39,7 @@ async function open(gridView: GridView | undefined, isTql = false) {
     fields: isTql ? fields : [],
   });
   const window = new GridWindowController({ title: "Sales", dataView, formIds: ["1"] });
+  onTestFinished(() => window.end());
   await vi.waitUntil(() => !window.isBusy);
   return { window, query, grid: window.grid!, paging: window.paging! };
 }
@@ -209,10 +210,13 @@ test.each([false, true])(
     grid.selection.select(chosen);
     const changed = [{ _formIds: ["4"] }, { ...data[1], shop: "Corrected" }];
     query.mockResolvedValue({ id: "v", projection: { data: changed } });
-    app.fire("beforerequestexception", { status: 0 } as never, {} as never);
-    app.fire("serveranswer");
+    for (let outage = 0; outage < 2; outage += 1) {
+      app.fire("beforerequestexception", { status: 0 } as never, {} as never);
+      app.fire("serveranswer");
+    }
     await vi.waitFor(() => expect(grid.focus.record?.row.shop).toBe("Corrected"));
     expect(grid.selection.records).toEqual([grid.rows.records[1]]);
+    expect(query).toHaveBeenCalledTimes(2);
   },
 );
 

@@ -39,7 +39,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     const source = { formIds, formQuery };
     app.on("openform", (form) => this.#followTags(form), this.ended);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
-    whenBack(() => void this.refresh?.(), this.ended);
+    whenBack(() => this.refresh?.(), this.ended);
 
     const query = { dataViewId: dataView.dataViewId ?? "", ...source, format: "flat" } as const;
     void this.showRows({
