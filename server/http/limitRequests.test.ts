@@ -54,7 +54,8 @@ test.each([
   });
   app.addContentTypeParser("*", async (_: unknown, body: unknown) => body);
   app.get("/", async () => "done");
-  app.get("/long", async () => ({ text: "seam ".repeat(2_000_000) }));
+  const long = Buffer.alloc(10_000_000);
+  app.get("/long", async () => long);
   app.post("/file", ({ raw }) => once(raw, "end"));
   app.get("/late", { config: { late: true } }, ({ raw }) => once(raw, "close"));
   await app.listen({ port: 0, host: "localhost" });
