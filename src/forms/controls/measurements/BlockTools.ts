@@ -30,7 +30,7 @@ export class BlockTools {
     };
     this.size = create(
       "numberfield",
-      { ...common, value: blockSize, minValue: 1, maxValue: blockSizeLimit },
+      { ...common, value: blockSize, minValue: 1, maxValue: Math.max(blockSizeLimit, blockSize) },
       table,
     );
     this.size.on("change", (_, size) => table.changeBlockSize(Number(size)));

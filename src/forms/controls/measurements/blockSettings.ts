@@ -10,7 +10,7 @@ export const blockSettings = {
   blocks: [] as readonly string[],
   /** How many values a block has. */
   blockSize: 1,
-  /** How many of them stand side by side at the most; the user can't choose more. */
+  /** How many of them stand side by side at the most; the user can't add more. */
   blockSizeLimit: 10,
   /** Sizes of blocks that differ from one another. */
   blockSizeByItem: new Map() as ReadonlyMap<string, number>,

@@ -171,6 +171,15 @@ test("the number of samples that the user has chosen stays, also where fewer are
   expect([again.table.blockSize, again.document.getValue("t-sampleCount")]).toEqual([2, 4]);
 });
 
+test("a chart that begins with more samples than can be added loses none by +, and none but the last by −", () => {
+  const { table } = open<MeasurementTable>("measurementtable", [], { blockSize: 12, toolbar: true });
+  const sizes = [1, -1, 1].map((steps) => {
+    table.tools?.size.stepBy(steps);
+    return table.blockSize;
+  });
+  expect(sizes).toEqual([12, 11, 12]);
+});
+
 test("a chart that was switched to centimetres stays so where its template begins with inches", () => {
   const settings = { format: "imperial" };
   const { table, document } = open<MeasurementTable>("measurementtable", [], settings);
