@@ -86,16 +86,22 @@ export function countedKeys(template: Pick<Template, "pages">): ReadonlySet<stri
   return new Set([...countersOf(template).keys(), ...ofCharts]);
 }
 
-/** Tells whether anybody has entered something in a row of a document, such as "items.3". Its number is no entry. */
+/**
+ * Tells whether anybody has entered something in a row of a document, such as "items.3". Its number is no entry.
+ * @param counts whether an entry, or a file, is one of those that are asked for
+ */
 export function rowsWithEntries(
   document: Pick<DocumentData, "getRecords">,
   template: Pick<Template, "pages">,
+  counts: (entry: DataEntry) => boolean = () => true,
 ): (row: string) => boolean {
   let counters: Components | undefined; // most forms never ask
   return (row) => {
     counters ??= countersOf(template);
-    const isEntry = ({ k }: DataEntry) => !counters?.has(removeKeyIndices(k));
-    return document.getRecords(row, true).some(isEntry) || document.getRecords(row, true, "file").length > 0;
+    const isEntry = (entry: DataEntry) => !counters?.has(removeKeyIndices(entry.k)) && counts(entry);
+    return (
+      document.getRecords(row, true).some(isEntry) || document.getRecords(row, true, "file").some(counts)
+    );
   };
 }
 

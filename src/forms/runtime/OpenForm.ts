@@ -86,7 +86,7 @@ export class OpenForm implements Initializer, DerivingForm {
     readonly document: Form,
     readonly template: Template,
   ) {
-    this.restriction = document.accessRestriction ?? template.accessRestriction;
+    if (mode !== "design") this.restriction = document.accessRestriction ?? template.accessRestriction;
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
     this.calculations = this.#calculate();

@@ -25,7 +25,7 @@ export class Repeaters extends Sources {
   /** Shows a written value at the key's targets. */
   show(dataKey: string, value: unknown): void {
     if (this.#targets.size === 0) return;
-    for (const target of this.#targetsOf(dataKey)) this.#showAt(target, dataKey, value);
+    for (const target of this.targetsOf(dataKey)) this.#showAt(target, dataKey, value);
   }
 
   /** A target can have the source's new last row already: it keeps an empty one where the source has none. */
@@ -58,7 +58,7 @@ export class Repeaters extends Sources {
 
   /** @param offset from the row to the first one that has another position now */
   #changeRows(rowPath: string, change: (row: Row) => void, offset = 0): void {
-    for (const target of this.#targetsOf(rowPath)) {
+    for (const target of this.targetsOf(rowPath)) {
       const row = this.form.fields.getRow(target);
       if (row) change(row);
     }
@@ -99,7 +99,7 @@ export class Repeaters extends Sources {
     return showsFile(component) ? component.get("src") : this.form.document.getValue(dataKey);
   }
 
-  #targetsOf(dataKey: string): string[] {
+  targetsOf(dataKey: string): string[] {
     const source = removeKeyIndices(dataKey).replace(/\.+$/, "");
     return (this.#targets.get(source) ?? []).flatMap((target) => {
       if (!isInMoreRows(target, source)) return transferKey(dataKey, target);

@@ -1,9 +1,11 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { namedPath } from "../../base/entries/rowNames";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { type Random, randomFrom } from "../../base/testing/randomFrom";
 import type { BaseField } from "../../ui/fields/BaseField";
+import { UI } from "../../ui/UI";
+import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { Table } from "../controls/tables/Table";
 import { openTestForm } from "./testing/openTestForm";
@@ -291,3 +293,26 @@ test.each([
   });
   expect([counts, document.dirty]).toEqual([[2, 3, 2, 1, 0], true]);
 });
+
+test.each([
+  ["table", table, (part: Table) => part.removeRows()],
+  [
+    "repeated page",
+    { ...panel, xtype: "dynamicpages", items: [{ xtype: "page", items: fields }] },
+    (part: DynamicPages) => part.confirmRemoveChild(),
+  ],
+])(
+  "a row of a %s goes with what its user may enter and what follows, but not with a price that is locked",
+  async (_, rows, remove) => {
+    vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
+    const accessRestriction = { isBlacklist: true, keys: ["rows.no", "rows.price", "rows.sum"] };
+    const data = entriesOf([{ price: 2 }, { qty: 1, no: "2", sum: 3 }]);
+    const { find, document } = openTestForm([rows], { data, document: { accessRestriction }, template });
+    const part = find<Table & DynamicPages>("rows");
+    part.set({ activePage: part.children?.[1] });
+    for (const left of [1, 1]) {
+      await remove(part);
+      expect(document.countData("rows")).toBe(left);
+    }
+  },
+);

@@ -1,7 +1,10 @@
+import { rowsWithEntries } from "../../base/calculation/withRowsCounted";
 import type { RowMove } from "../../base/entries/DataIndex";
 import { addRowName, moveRowNames, type RowNames } from "../../base/entries/rowNames";
 import { removeKeyIndices } from "../../base/text/strings";
+import { closedIn } from "../../data/documents/hiddenIn";
 import type { Component } from "../../ui/Component";
+import { UI } from "../../ui/UI";
 import { Repeatable } from "../controls/rows/Repeatable";
 import { Table } from "../controls/tables/Table";
 import type { OpenForm } from "./OpenForm";
@@ -12,6 +15,23 @@ import type { OpenForm } from "./OpenForm";
  */
 export class Rows {
   constructor(readonly form: OpenForm) {}
+
+  /** Whether the user may remove rows: not with entries, there or beside them, that only others may change. */
+  mayRemove({ dataKey }: Component, rows: readonly number[]): boolean {
+    const { document, template, restriction, calculations, repeaters } = this.form;
+    if (!restriction || document.phantom) return true;
+    const isClosed = closedIn(document, template);
+    const holdsClosed = rowsWithEntries(
+      document,
+      template,
+      ({ k, filledIn }) => isClosed(k) && !filledIn && !calculations.givesResult(k),
+    );
+    const paths = rows.map((row) => `${dataKey}.${row}.`);
+    const gone = paths.flatMap((path) => [path, ...repeaters.targetsOf(path)]);
+    if (!gone.some((path) => holdsClosed(path.slice(0, -1)))) return true;
+    UI.ghostMsg("You can't remove entries that you may not change.");
+    return false;
+  }
 
   /** A row has come in at the index. */
   onInsert(container: Component, index: number): void {

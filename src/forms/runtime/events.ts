@@ -26,6 +26,7 @@ const tags: Handlers<Tag> = {
 };
 
 const movableRows: Handlers<Repeatable> = {
+  beforedelete: (form, container, rows) => form.rows.mayRemove(container, rows),
   beforerenumber: (form) => form.values.flush(),
   insert: (form, container, index) => form.rows.onInsert(container, index),
   delete: (form, container, index) => form.rows.onDelete(container, index),
@@ -70,6 +71,7 @@ const ownEvents: FormEvents = {
     afterrender: (form, table) => form.repeaters.show(table.dataKey ?? "", table),
   },
   table: {
+    beforedelete: (form, table, rows) => form.rows.mayRemove(table, rows),
     beforerenumber: (form) => form.values.flush(),
     insert: (form, table, index) => form.rows.onInsert(table, index),
     delete: (form, table, index, count) => form.rows.onDelete(table, index, count),

@@ -37,7 +37,7 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
   /** Removes the page that is shown, after a question. */
   async confirmRemoveChild(): Promise<void> {
     const { activePage } = this;
-    if (!activePage) return;
+    if (!activePage || !this.fire("beforedelete", [this.children.indexOf(activePage)])) return;
     const question = html`Delete "${this.tabTextOf(activePage)}"?`;
     if (!(await UI.confirmWarning("Confirm Delete", question)) || activePage.isDestroyed) return;
     if (this.children.length === 1) this.addChild();

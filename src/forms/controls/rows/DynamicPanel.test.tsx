@@ -40,6 +40,9 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
   await userEvent.keyboard("{Enter}{Enter}");
   expect(namesIn(panel)).toEqual(["row 2"]);
+  panel.on("beforedelete", () => false);
+  await tools.first().click();
+  expect(namesIn(panel)).toEqual(["row 2"]);
 });
 
 test("the tools of a row that is higher than the screen are in view", async () => {

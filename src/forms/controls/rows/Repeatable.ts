@@ -25,6 +25,8 @@ const repeatableSettings = {
 const MOST_WANTED = 1000;
 
 export interface RowEvents {
+  /** The user is about to remove rows. False keeps them. */
+  beforedelete: [rows: readonly number[]];
   /** Rows are about to get other places. */
   beforerenumber: [];
   /** A row has come. */

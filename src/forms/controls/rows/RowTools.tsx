@@ -78,6 +78,7 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
 /** The page can be so much shorter without a row that only the room below its end would be in view. */
 function remove(panel: DynamicPanel, row: Component): void {
   const place = panel.children.indexOf(row);
+  if (!panel.fire("beforedelete", [place])) return;
   flushSync(() => panel.removeChild(row));
   focusRow(panel, panel.children[place] ?? panel.children.at(-1));
   const end = panel.element?.getBoundingClientRect().bottom ?? innerHeight;

@@ -26,7 +26,8 @@ export async function removeRows(table: Table): Promise<void> {
   const { grid, source, ended } = table;
   const { rows, selection, editing } = grid;
   const selected = selection.records.length > 0 ? selection.records : rows.records.slice(-1);
-  if (selected.length === 0) return;
+  const positions = selected.map((row) => source.indexOf(row));
+  if (selected.length === 0 || !table.fire("beforedelete", positions)) return;
   const numbers = selected.map((row) => rows.numberOf(row) ?? 0).sort((a, b) => a - b);
   if (!(await UI.confirmWarning("Delete Rows?", numbers.join(", "))) || ended.aborted) return;
 

@@ -56,7 +56,7 @@ const lockedInDesign = new Set(["photofield", "canvas", "video", "photobutton"])
 /** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */
 export function prepareComponent(form: OpenForm, component: Component): void {
   form.take(component);
-  if (form.mode !== "design") restrictAccess(form, component);
+  restrictAccess(form, component);
   prepareForMode(form, component);
 
   const ownHooks: Readonly<Record<string, readonly Hook[] | undefined>> = hooks;
