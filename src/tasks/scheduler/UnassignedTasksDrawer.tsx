@@ -13,7 +13,7 @@ import { Drawer } from "../../ui/layouts/Drawer";
 import { pageSize } from "../../ui/pageSize";
 import { appTheme } from "../../ui/theme";
 import { statusColumn, titleColumn } from "../grid/taskColumns";
-import { dayOf } from "./days";
+import { type Day, dayOf } from "./days";
 import type { SchedulerModel } from "./SchedulerModel";
 import { carryToTimeline } from "./timeline/BarDrag";
 
@@ -72,7 +72,7 @@ function dragHandle(task: Task) {
   const take = ({ nativeEvent, button }: PointerEvent) => {
     // The timeline has tasks as they are stored.
     const stored = selectTaskById(store, task.id) ?? task;
-    if (button === 0) carryToTimeline(nativeEvent, { task: stored, days: daysOf(task) });
+    if (button === 0) carryToTimeline(nativeEvent, { task: stored, ...planned(task) });
   };
   return (
     <span
@@ -85,7 +85,9 @@ function dragHandle(task: Task) {
   );
 }
 
-/** How many days a task in shown form covers; one where it lacks a date. */
-function daysOf({ startAt, endAt }: Task): number {
-  return startAt && endAt ? Math.max(1, dayOf(endAt) - dayOf(startAt) + 1) : 1;
+/** The days of a task in shown form. */
+function planned({ startAt, endAt }: Task): { days: number; due?: Day } {
+  if (!endAt) return { days: 1 };
+  const due = dayOf(endAt);
+  return startAt ? { days: Math.max(1, due - dayOf(startAt) + 1) } : { days: 1, due };
 }

@@ -1,5 +1,6 @@
 import type { Task } from "../../../embedded/records/Task";
 import { carry } from "../../../ui/gestures/carry";
+import type { Day } from "../days";
 import { BAR_HEIGHT, type Bar, DAY_WIDTH } from "./TimelineModel";
 import "./timeline.css";
 
@@ -27,12 +28,12 @@ export class BarDrag {
   }
 
   /** Something from outside lands with its middle under the pointer. */
-  static ofNew({ task, days }: NewBar): BarDrag {
+  static ofNew({ task, days, due = 0 }: NewBar): BarDrag {
     return new BarDrag(({ day, resourceId }) => {
       const isLate = days % 2 === 0 && day - Math.floor(day) >= 0.5;
       const start = Math.floor(day) - Math.floor(days / 2) + (isLate ? 1 : 0);
       if (!resourceId) return undefined;
-      return { id: task.id, name: task.title, resourceId, start, end: start + days, task };
+      return { id: task.id, name: task.title, resourceId, start, end: Math.max(start + days, due + 1), task };
     });
   }
 }
@@ -40,6 +41,8 @@ export class BarDrag {
 interface NewBar {
   task: Task;
   days: number;
+  /** Where only this day has been planned so far, it stays, unless the bar starts later. */
+  due?: Day;
 }
 
 /** Carries something from a press of its handle, outside, to whichever timeline it is dropped on. */

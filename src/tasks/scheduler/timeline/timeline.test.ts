@@ -34,6 +34,12 @@ test.each([
   expect(drag.landingAt({ day: wednesday })).toBeUndefined();
 });
 
+test("a task that has only a due date keeps it, unless it is dropped later", () => {
+  const { landingAt } = BarDrag.ofNew({ task, days: 1, due: wednesday });
+  expect(landingAt({ day: wednesday - 2, resourceId: "ann" })).toMatchObject({ end: wednesday + 1 });
+  expect(landingAt({ day: wednesday + 2, resourceId: "ann" })).toMatchObject({ end: wednesday + 3 });
+});
+
 test("a bar moves and stretches by whole days, and keeps one at least", () => {
   const land = (grip: "whole" | "start" | "end", by: number) =>
     BarDrag.of(bar("a", 10, 13), grip, 11.5).landingAt({ day: 11.5 + by, resourceId: "bob" });
