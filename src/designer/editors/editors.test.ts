@@ -169,14 +169,7 @@ test("style and settings go to the rule that they were opened for", async () => 
     targetsOf(template)
       .slice(4)
       .map(({ description }) => description),
-  ).toEqual([
-    "Text (d)",
-    "Rows (t)",
-    "Rows.Size (t.s)",
-    "Label (_label)",
-    "Radio Group (g)",
-    "Radio Button (r)",
-  ]);
+  ).toEqual(["Label d (d)", "Rows (t)", "Rows.Size (t.s)", "123 (_label)", "Radio Group (g)", "Yes (r)"]);
 });
 
 test.each([
@@ -251,6 +244,25 @@ test("default data are added, pasted and copied, but never stored with a key twi
     { name: "One - Copy", data },
   ]);
   expect(nextKeyOf("t.1.s.0.c", ["t.0.s.5.c", "t.1.s.0.c", "t.1.s.1.c", "t.1.s.7.cc"])).toBe("t.1.s.2.c");
+});
+
+test("rows of default data close up when one is removed, and a typed number means the row", () => {
+  const keys = ["t.0.a", "t.0.s", "t.1.s", "t.2.s"];
+  const template = makeTemplate({ defaultData: [{ name: "One", data: keys.map((k, v) => ({ k, v })) }] });
+  const editor = new DefaultDataController({ template });
+  const { sets, entries } = editor;
+  sets.selection.select(sets.rows.records[0]);
+  const stored = () => template.defaultData[0].data.map(({ k, v }) => `${k} ${v}`);
+  const remove = (key: string) => {
+    entries.selection.select(entries.source.records.find(({ k }) => k === key)!);
+    editor.removeItem();
+    return stored();
+  };
+  expect(remove("t.0.s")).toEqual(["t.0.a 0", "t.1.s 2", "t.2.s 3"]);
+  expect(remove("t.1.s")).toEqual(["t.0.a 0", "t.1.s 3"]);
+  const row = entries.rows.records.findIndex(({ k }) => k === "t.1.s");
+  change(entries, row, "k", "0");
+  expect(stored()).toEqual(["t.0.a 0", "t.0.s 3"]);
 });
 
 test("what a default value brings with it follows the value, unless it was entered itself", async () => {

@@ -4,7 +4,9 @@ import { record } from "../../base/records/record";
 import { keyOfValue } from "../../base/templates/convertedKeys";
 import { labelOf } from "../../base/templates/fieldName";
 import { fieldOf } from "../../base/templates/fieldOf";
+import type { PageComponent } from "../../base/templates/PageComponent";
 import { componentsByKey } from "../../base/templates/walkPages";
+import { plainText } from "../../base/text/plainText";
 import { keyChoices } from "../../data/templates/keyChoices";
 import type { Template } from "../../data/templates/Template";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
@@ -44,10 +46,15 @@ export function fieldChoices({ keyMap, pages }: Template) {
     const key = keyOfValue(choice.key);
     const field = fieldOf(key, components);
     const component = components.get(field);
-    const shown = component && (labelOf(component) || componentCatalog.get(component.xtype)?.text);
+    const shown = component && shownTitle(component);
     const label = shown ? shown + key.slice(field.length) : "";
     /** For lists to choose from, where nobody has to type what they see. */
     const labelled = choice.name || !label ? choice.description : `${label} (${choice.key})`;
     return { ...choice, label, labelled };
   });
+}
+
+/** What the form shows beside a component, or else what kind of component it is. */
+export function shownTitle(component: PageComponent): string | undefined {
+  return labelOf(component) || plainText(component.caption) || componentCatalog.get(component.xtype)?.text;
 }

@@ -1,7 +1,8 @@
 import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
-import { compareDataKeys } from "../../../base/entries/dataKeys";
+import { compareDataKeys, rowsAround } from "../../../base/entries/dataKeys";
+import { withoutRows } from "../../../base/entries/withoutRows";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
@@ -23,7 +24,7 @@ import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { entryOfText } from "../enteredValue";
 import { fieldChoices } from "../fieldList";
-import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
+import { EntryRow, firstKeyOf, keyInRow, nextKeyOf, rowOf, valueToStore } from "./entries";
 import { followingDetails } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
@@ -87,7 +88,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
     ];
     entries.rows.grouping = {
       id: "field",
-      value: ({ k }) => (k.includes(".") ? template.translateKeyToName(k) : TOP_LEVEL),
+      value: ({ k }) => (k.includes(".") ? this.#nameOfRepeated(removeKeyIndices(k)) : TOP_LEVEL),
       compare: (a, b) => String(a).localeCompare(String(b)),
     };
   }
@@ -148,12 +149,13 @@ export class DefaultDataController extends ViewController<{ template: Template }
 
   removeItem(): void {
     const { selection, source } = this.entries;
-    if (selection.records.length === 0) {
+    const removed = [...selection.records];
+    if (removed.length === 0) {
       UI.ghostMsg("Select items to delete.");
       return;
     }
-    source.remove(selection.records);
-    this.#saveItems();
+    source.remove(removed);
+    this.#saveItems(removed);
   }
 
   @action
@@ -164,7 +166,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
     source.reset();
   }
 
-  #saveItems(): void {
+  #saveItems(removed: readonly EntryRow[] = []): void {
     const rows = this.entries.source.records.filter(({ k }) => k);
     const lastByKey = new Map(rows.map((row) => [row.k, row]));
     const repeated = rows.find((row) => lastByKey.get(row.k) !== row);
@@ -175,6 +177,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
     if (!this.selectedSet) return;
     this.#readAsFieldsDo(this.selectedSet);
     this.#bringDetails(this.selectedSet);
+    this.#closeRows(removed);
     this.selectedSet.set({ data: this.#writtenItems() });
     this.#saveSets();
   }
@@ -220,6 +223,15 @@ export class DefaultDataController extends ViewController<{ template: Template }
     });
   }
 
+  /** A row is gone with its last value, and those behind it move up: new documents would have an empty one there. */
+  #closeRows(removed: readonly EntryRow[]): void {
+    const { source } = this.entries;
+    const isLeft = (row: string) => source.records.some(({ k }) => k.startsWith(row));
+    const gone = new Set(removed.flatMap(({ k }) => rowsAround(k)).filter((row) => !isLeft(row)));
+    const { data } = withoutRows({ data: source.records.map(({ k }) => ({ k })), files: [] }, [...gone]);
+    source.batch(() => data.forEach(({ k }, at) => void source.records[at].set({ k })));
+  }
+
   #writtenItems(): DataEntry[] {
     const rows = this.entries.source.records.filter(({ k }) => k).sort((a, b) => compareDataKeys(a.k, b.k));
     return rows.map((row) => ({ k: row.k, v: valueToStore(row, this.#isNumberField(row.k)) }));
@@ -233,6 +245,12 @@ export class DefaultDataController extends ViewController<{ template: Template }
   #nameError(name: unknown, set: SetRow): string | undefined {
     const isTaken = this.sets.source.records.some((other) => other !== set && other.name === name);
     return isTaken ? "Another set has this name." : undefined;
+  }
+
+  #nameOfRepeated(schemaKey: string): string {
+    const name = this.template.translateKeyToName(schemaKey);
+    const offered = this.#fields.find(({ key }) => key === schemaKey);
+    return name === schemaKey && offered ? offered.description : name;
   }
 
   #isNumberField(dataKey: string): boolean {
@@ -257,6 +275,7 @@ function entryColumns(template: Template): ColumnSettings<EntryRow>[] {
       width: 150,
       editor: { allowBlank: false, ariaLabel: "Field" },
       render: (_, { k }) => (k.includes(".") ? drawRows(k) : template.nameOfField(k)),
+      changes: (typed, { k }) => ({ k: keyInRow(String(typed), k) }),
       cellTip: (_, { k }) => k,
     }),
     textColumn({

@@ -51,3 +51,8 @@ export function nextKeyOf(key: string, keys: readonly string[]): string {
     .filter((row) => /^\d+$/.test(row));
   return `${list}.${Math.max(-1, ...rows.map(Number)) + 1}${field}`;
 }
+
+/** A number that is typed in place of a key means the same field in the row of this number, as the grid shows it. */
+export function keyInRow(typed: string, key: string): string {
+  return /^\d+$/.test(typed) ? key.replace(/[^.]+(?=\.[^.]*$)/, String(Number(typed))) : typed;
+}

@@ -5,7 +5,7 @@ import type { Template } from "../../../data/templates/Template";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
-import { componentCatalog } from "../../catalog/componentCatalog";
+import { shownTitle } from "../fieldList";
 import { renderFormula } from "../formulaDisplay";
 import { missingAnswer } from "../missingAnswer";
 
@@ -63,9 +63,10 @@ export type Target = {
 export function targetsOf({ pages }: Template): Target[] {
   return walkPages(
     pages,
-    ({ xtype, keyName }, _keys, namePath, key) => {
+    (component, _keys, namePath, key) => {
+      const { keyName, xtype } = component;
       const name = keyName && namePath !== null ? namePath + keyName : undefined;
-      const description = `${name ?? componentCatalog.get(xtype)?.text ?? xtype} (${key})`;
+      const description = `${name ?? (shownTitle(component) || xtype)} (${key})`;
       return key ? { key, name, description } : undefined;
     },
     { ids: "target" },
