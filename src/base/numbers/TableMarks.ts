@@ -45,8 +45,8 @@ export function ownSpelling(table: Iterable<string>): (text: string, places?: nu
 }
 
 /** Asks whether a refused text is a number with other marks than the user's. Begins with a blank, or is empty. */
-export function askForNumber(text: string): string {
-  const meant = ownSpelling([text])(text);
+export function askForNumber(text: string, places = Number.POSITIVE_INFINITY): string {
+  const meant = ownSpelling([text])(text, places);
   return meant === text ? "" : ` Do you mean ${meant}?`;
 }
 

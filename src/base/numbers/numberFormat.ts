@@ -98,6 +98,11 @@ export function parseKeyedNumber(text: string, marks: NumberMarks = separators):
   return read(".") ?? parseNumber(text, marks) ?? read(",");
 }
 
+/** The marks to read a text by where "1.234" could be a thousand, or a little more than one: it is refused. "1.234,5" is clear. */
+export function marksInDoubt(text: string, marks: NumberMarks = separators): NumberMarks {
+  return /[.,].*[.,]/.test(text) ? marks : { ...marks, thousands: "" };
+}
+
 /** The format that shows so many decimal places with the user's separator. */
 export function formatWith(places: number): string {
   return places > 0 ? `0${separators.decimal}${"0".repeat(places)}` : "0";

@@ -89,6 +89,23 @@ test.each([
   expect(field.value).toBe(value);
 });
 
+test.each([
+  [3, "1.250", null, "This is no number. Do you mean 1,25?"],
+  [3, "1.250,5", 1250.5, undefined],
+  [3, "0.125", 0.125, undefined],
+  [2, "1.250", 1250, undefined],
+])(
+  "with room for %i decimals, a user with a decimal comma types %s",
+  (decimalPrecision, text, value, error) => {
+    Object.assign(separators, { decimal: ",", thousands: "." });
+    const field = createStored("numberfield", { decimalPrecision });
+    field.enter();
+    field.enterText(text);
+    field.leave();
+    expect([field.value, field.activeErrors[0]]).toEqual([value, error]);
+  },
+);
+
 test("what is no number stays to be mended", () => {
   const field = createStored("numberfield", { value: 3 });
   field.enter();

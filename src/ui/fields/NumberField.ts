@@ -1,5 +1,6 @@
 import { roundTo } from "../../base/numbers/decimals";
 import {
+  marksInDoubt,
   marksOf,
   type NumberMarks,
   parseKeyedNumber,
@@ -107,7 +108,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   protected override textError(text: string): string | undefined {
     return text.trim() === "" || this.#read(text) !== undefined
       ? undefined
-      : NOT_A_NUMBER + askForNumber(text);
+      : NOT_A_NUMBER + askForNumber(text, this.#places);
   }
 
   /** The iPhone's keyboard for numbers has digits and the decimal separator only. */
@@ -131,12 +132,12 @@ export class NumberField extends settings(numberSettings, TextField) {
     return this.format && this.#isFormatted ? marksOf(this.format) : this.#typedMarks;
   }
 
-  /** Where the format shows the user's thousands mark as its decimal one, "1.234" could mean either; "1.234,5" can't. */
+  /** "1.234" is doubtful with room for three decimals, or where the format's decimal mark is the user's for thousands. */
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
-    const isClear = marksOf(this.format ?? "").decimal !== marks.thousands || /[.,].*[.,]/.test(text);
+    const isInDoubt = this.#places >= 3 || marksOf(this.format ?? "").decimal === marks.thousands;
     const read = isMobile && this.#places > 0 ? parseKeyedNumber : parseNumber;
-    return read(text, isClear ? marks : { ...marks, thousands: "" });
+    return read(text, isInDoubt ? marksInDoubt(text, marks) : marks);
   }
 
   #fixed(value: number): number {

@@ -12,7 +12,8 @@ test.each([
   [",", "1.234", 1.234],
   [",", "1.250,5", 1250.5],
   [".", "-2,5", -2.5],
-  [".", "1,234", 1234],
+  [".", "1,234", 1.234],
+  [".", "1,250.5", 1250.5],
   [".", "1,2,3", null],
 ])("on a phone, a user whose decimal separator is '%s' types %s", (decimal, text, value) => {
   Object.assign(separators, { decimal, thousands: decimal === "," ? "." : "," });

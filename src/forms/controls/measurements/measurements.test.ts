@@ -603,6 +603,7 @@ function openResults(rows: readonly Row[], settings = {}) {
 test.each([
   ["0.125", true, 0.125],
   ["1,5e-3", true, 0.0015],
+  ["1.250", false, 7],
   ["nd", true, -1],
   ["No Test", true, undefined],
   ["<0,5", false, 7],

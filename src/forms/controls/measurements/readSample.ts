@@ -1,10 +1,11 @@
-import { parseKeyedNumber, parseNumber } from "../../../base/numbers/numberFormat";
+import { marksInDoubt, parseKeyedNumber, parseNumber } from "../../../base/numbers/numberFormat";
 import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import { isMobile } from "../../../ui/fields/device";
 
 export const NO_RESULT = 'This is no result: enter a number, "ND" or "No Test".';
 
-const readTyped: (text: string) => number | undefined = isMobile ? parseKeyedNumber : parseNumber;
+/** Results have any number of decimals. */
+const readTyped = (text: string) => (isMobile ? parseKeyedNumber : parseNumber)(text, marksInDoubt(text));
 
 /**
  * What was found in a sample, from a typed or pasted text: an amount, "ND", or null for no test. Undefined when the
