@@ -115,6 +115,14 @@ export class FormWriter {
     return this.#store(form);
   }
 
+  /** Whether the caller can create documents of a template, also of one that comes back with them. */
+  mayBegin(templateId: string): boolean {
+    const { access } = this;
+    const { templates, deletedTemplates } = access.store;
+    const template = templates.get(templateId) ?? deletedTemplates.get(templateId);
+    return template !== undefined && this.#isOpen(template) && access.mayCreateFrom(template);
+  }
+
   /** Takes over what an editor has sent, and frees the document for others. */
   update(
     form: Form,
@@ -231,16 +239,18 @@ export class FormWriter {
     store.deletedForms.put({ formId, tenantId, templateId, templateName, title, successorId });
   }
 
-  /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */
   #openTemplate(templateId: string): Template {
-    const { store, caller } = this.access;
-    const template = store.templates.get(templateId);
+    const template = this.access.store.templates.get(templateId);
     if (!template) throw new Refusal(400, "The template of this document is missing.");
-    if (template.tenantId === caller.tenantId) return template;
-    const partnership = partnershipOf(store, caller.tenantId, template.tenantId);
-    if (!mayHaveBegun(caller.tenant, template, partnership))
-      throw new Refusal(403, "You can't create documents of this template.");
+    if (!this.#isOpen(template)) throw new Refusal(403, "You can't create documents of this template.");
     return template;
+  }
+
+  /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */
+  #isOpen(template: Template): boolean {
+    const { store, caller } = this.access;
+    const partnership = partnershipOf(store, caller.tenantId, template.tenantId);
+    return template.tenantId === caller.tenantId || mayHaveBegun(caller.tenant, template, partnership);
   }
 
   /** Makes the changes that the editor made since the document was taken, as far as they are allowed. */

@@ -38,6 +38,9 @@ import { workOut } from "./workOut.ts";
 /** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
 const MOST_RENEWED = 5000;
 
+/** The device makes a new document of its copy then. */
+const GONE = 410;
+
 const EARLIEST = new Date(0).toISOString();
 
 const SENT_BEFORE =
@@ -88,7 +91,10 @@ export function receiveChangedForm(
 ): Form {
   const { access } = writer;
   const { store, caller } = access;
-  const form = store.forms.get(formId) ?? goingOnAs(access, formId, sent) ?? access.get(formId);
+  const known = store.forms.get(formId) ?? goingOnAs(access, formId, sent);
+  if (!known && writer.mayBegin(sent.templateId))
+    throw new Refusal(GONE, "This document doesn't exist any more. Submit again to create it anew.");
+  const form = known ?? access.get(formId);
   const earlier = arrivalOf(access, form, sent);
   const bringsFiles = sent.attachments?.some(({ fileId }) => waitingFor(store, caller.user, fileId));
   const isSame = !bringsFiles && earlier !== undefined && earlier.digest === digestOf(sent);

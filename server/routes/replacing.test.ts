@@ -342,11 +342,13 @@ test("who still has a document that went into another template learns where to g
   const formId = await replace([taken.formId], await newTemplate({}), admin);
   const { json } = await admin.get(`form/${formId}`);
   await admin.put(`form/${formId}`, { ...json, title: "Lot 7" });
-  const send = () => inspector.put(`form/${taken.formId}`, { ...taken, data: [{ k: "note", v: "Late" }] });
+  const send = (user = inspector) =>
+    user.put(`form/${taken.formId}`, { ...taken, data: [{ k: "note", v: "Late" }] });
   const { status, json: answer } = await send();
   expect([status, answer.message]).toEqual([409, expect.stringContaining('replaced by "Lot 7"')]);
   await admin.delete(`form/${formId}`);
-  expect((await send()).status).toBe(404);
+  const isOver = [(await send()).status, (await send(examples.partner)).status];
+  expect(isOver, "may make a new one of it, or not").toEqual([410, 404]);
 });
 
 test("rows in which all is hidden go on into a successor of several documents", async () => {

@@ -36,6 +36,7 @@ const notices: Record<number, (message: string) => void> = {
   403: (message) => alertOnce("Forbidden", message || "Please contact your administrator."),
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
   409: (message) => alertOnce("Conflict", isShort(message) ? message : OUTDATED),
+  410: (message) => alertOnce("Not Found", message),
   413: () => UI.ghostMsg("Payload too large."),
   423: (message) => UI.ghostMsg(isShort(message) ? message : "Resource is locked or read-only."),
   429: (message) =>

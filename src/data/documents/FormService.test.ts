@@ -199,6 +199,27 @@ test("who submits again, once told what others have entered, keeps their own", a
   expect(data).toContainEqual({ k: key, v: "mine" });
 });
 
+/** One that was deleted on the server meanwhile: its user has been told. */
+async function takeDeleted(): Promise<Form> {
+  const form = await take();
+  form.setValue("summary", "Added without a line.");
+  await server.client.delete(`form/${form.formId}/lock`);
+  await server.client.delete(`form/${form.formId}`);
+  await FormsRemote.load();
+  await expect(FormService.upload([form])).rejects.toMatchObject({ status: 410 });
+  return form;
+}
+
+test("who submits again what was deleted meanwhile makes a new document of it, with its pictures", async () => {
+  const form = await takeDeleted();
+  const pictures = form.files.map(({ key }) => key);
+  const [{ formId }] = await FormService.upload([form]);
+  const { data, files } = (await server.client.get(`form/${formId}`)).json;
+  expect(data).toContainEqual({ k: "summary", v: "Added without a line." });
+  expect([files.map(({ key }: FileRef) => key), Forms.records]).toEqual([pictures, []]);
+  expect(server.requests.filter((request) => request === "POST file/")).toHaveLength(pictures.length);
+});
+
 test("the results of a changed document follow a formula that was corrected meanwhile; an unchanged one keeps its own", async () => {
   const { client } = server;
   const calculations = [{ display: "{total}", formula: "{price} * 2" }];
@@ -291,6 +312,7 @@ test("a page closed in the middle of an upload sends the rest when it is open ag
 test.each([
   ["a new document", () => newDocument(0)],
   ["an edited one", () => take()],
+  ["one that was deleted meanwhile", takeDeleted],
 ])("%s whose answer got lost stays here, and arrives once with what was typed since", async (_, open) => {
   const lost = await open();
   const sentence = "Added afterwards.";

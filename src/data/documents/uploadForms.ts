@@ -15,7 +15,7 @@ import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { knownDeviceId } from "./deviceId";
-import type { Form } from "./Form";
+import { Form } from "./Form";
 import { formPath } from "./formPath";
 import { inProgress } from "./inProgress";
 import { removeLocalForm } from "./removeLocalForm";
@@ -25,6 +25,8 @@ type Data = Record<string, unknown>;
 
 /** Long documents on poor lines take their time, in milliseconds. */
 const TIMEOUT = 230_000;
+/** The server alone answers so, and only where it has no such document. */
+const IS_GONE = 410;
 
 /** The ids of documents at whose submission somebody else has signed in. */
 export const submittedSignedOut = new Set<string | undefined>();
@@ -84,7 +86,8 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
     const data = form.toStored();
     sent = JSON.stringify(data);
     return sendForm(data).catch((error) => {
-      form.set({ overrules: contestedBy(error) ?? form.overrules });
+      if (error instanceof RequestError && error.status === IS_GONE) beginAnew(form);
+      else form.set({ overrules: contestedBy(error) ?? form.overrules });
       throw error;
     });
   }, onceCounted);
@@ -94,6 +97,19 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
   form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
   if (!isEdited) await removeLocalForm(form);
   return answer;
+}
+
+/**
+ * Makes a new document of one that was deleted meanwhile, or lost with a backup. The server may have lost its files, too, and has no
+ * attachments of it any more.
+ */
+function beginAnew(form: Form): void {
+  const { formId, creatorUUID } = new Form();
+  form.set({
+    ...{ formId, creatorUUID, phantom: true, replaceFormIds: [] },
+    files: form.files.map((file) => (file.storeId ? { ...file, fileId: undefined } : file)),
+    attachments: form.attachments.filter((each) => each.formId !== form.formId),
+  });
 }
 
 /** The version that a document was refused for, as others have changed the same fields in it. */
