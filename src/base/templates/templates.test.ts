@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { fieldName } from "./fieldName";
+import { fieldTexts } from "./fieldTexts";
 import { findFirstPageComponent, findPageComponents } from "./findPageComponents";
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
@@ -288,6 +289,23 @@ test.each([
   ],
 ])("sets named %j are called %j", (names, expected) => {
   expect(nameDataSets(names.map((name) => ({ name }))).map(({ name }) => name)).toEqual(expected);
+});
+
+test("a total reads like the numbers above it, a count like a count", () => {
+  const column = (key: string, summaryType: string) => ({
+    xtype: "numbercol",
+    key,
+    summaryType,
+    decimalPrecision: 3,
+  });
+  const columns = [column("net", "average"), column("gross", "count")];
+  const textOf = fieldTexts([
+    { xtype: "dynamicpanel", key: "lots", items: [{ xtype: "table", key: "t", columns }] },
+  ]);
+  expect([textOf("lots.1.t-net-average", 3.958 / 3), textOf("lots.1.t-gross-count", 3)]).toEqual([
+    "1.319",
+    3,
+  ]);
 });
 
 test("people are told of fields by their names, else as the form shows them, and of rows from 1", () => {
