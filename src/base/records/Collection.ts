@@ -348,6 +348,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
       await this.save(record);
     } catch (error) {
       const isRefused = !mayArriveLater(error);
+      // Left there, it would keep the record's next changes from being stored, too.
+      if (isForbidden(error) && !record.isNew && !this.#writes.isBusyWith(record)) record.reject();
       if (record.isNew || record.isChanged) this.#unsent?.keep(record, { isRefused });
       reportFailure(error);
       // Perhaps because of what others have changed or deleted meanwhile.
@@ -418,6 +420,11 @@ function withoutChange(present: unknown, { typed, saved }: { typed: unknown; sav
 
 function noteChanged<R>({ changed }: Load<R>, record: R, names: readonly string[]): void {
   changed.set(record, new Set([...(changed.get(record) ?? []), ...names]));
+}
+
+/** Whether the user has no right to the change. */
+function isForbidden(error: unknown): boolean {
+  return error instanceof RequestError && error.status === 403;
 }
 
 /** Whether a failed request says nothing of the change itself, which never reached the server or had no session. */

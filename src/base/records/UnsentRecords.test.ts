@@ -97,3 +97,14 @@ test("after a refusal the others' changes are loaded, and nothing that was typed
   tags.noteUnsent()();
   expect(shown()).toEqual(["Theirs", "typed"]);
 });
+
+test("what its user has no right to change is as stored again, and keeps no other change back", async () => {
+  status = 403;
+  tags.records[0].set({ group: "mine" }, "edit");
+  await vi.waitFor(() => expect(shown()).toEqual(["A", "B"]));
+  await settled();
+  status = 200;
+  tags.records[0].set({ name: "C" }, "edit");
+  await tags.savedRecords();
+  expect(writes.at(-1)).toBe('PUT {"id":"1","name":"C"}');
+});
