@@ -524,7 +524,8 @@ test("what is typed in a sorted or filtered table is stored after a pause, too; 
     const place = grid.rows.records.indexOf(first);
     await clock.advance(310);
     expect([stored()["tbl.0.name"], grid.rows.records.indexOf(first)]).toEqual([text, place]);
-    grid.editing.complete();
+    grid.editing.leave();
+    await clock.advance(1);
     expect(grid.rows.records.map((row) => row.get("name"))).toEqual(after);
   }
 });

@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { draw } from "../../../ui/testing/draw";
 import "..";
 import type { PageComponent } from "../../../base/templates/PageComponent";
+import { isEmpty } from "../../../base/values/isEmpty";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { Table } from "./Table";
@@ -57,6 +58,31 @@ test("what is typed on after the last row goes into new ones, and replaces nothi
   await userEvent.keyboard("{ArrowUp}{ArrowDown}Send{Enter}{Delete}{Enter}");
   expect(actions()).toEqual(["Sew", "Iron", ""]);
 });
+
+test.each([
+  ["answer", "Yes{Enter}"],
+  ["due", "31 May 2026{Enter}"],
+  ["who", "Anna{Enter}{Tab}{Enter}"],
+  ["done", "{ArrowDown}"],
+])(
+  "a row that its %s takes out of the filter stays until the keyboard goes to the one below",
+  async (key, keys) => {
+    const list = { items: [{ t: "Yes" }, { t: "Anna" }], forceSelection: true };
+    const more = [
+      { xtype: "listcol", key: "answer", text: "Answer", width: 100, editor: list },
+      { xtype: "listcol", key: "who", text: "Who", width: 100, editor: { xtype: "vexo-tagfield", ...list } },
+      { xtype: "gridcol", key: "note", text: "Note", width: 100 },
+    ];
+    const { find } = show({ xtype: "table", key: "tbl", columns: [...columns, ...more], rows: 3 }, 1000);
+    const { grid, source } = find<Table>("tbl");
+    grid.rows.filters.set("open", (row) => isEmpty(row.get(key)));
+    const cell = document.querySelectorAll(`[role=gridcell][data-column=${key}]`)[1];
+    await userEvent.click(cell.querySelector("[role=checkbox], input") ?? cell);
+    await userEvent.keyboard(keys);
+    expect(source.indexOf(grid.focus.record!)).toBe(2);
+    await expect.poll(() => grid.rows.records.map((row) => source.indexOf(row))).toEqual([0, 2]);
+  },
+);
 
 test.each([
   ["number", true, () => page.getByRole("gridcell", { name: "2" })],

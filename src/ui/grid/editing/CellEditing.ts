@@ -4,6 +4,7 @@ import type { Entity } from "../../../base/records/Entity";
 import { html } from "../../../base/text/html";
 import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
+import { currentPress } from "../../gestures/currentPress";
 import { reveal } from "../../reveal";
 import { UI } from "../../UI";
 import type { Position } from "../CellFocus";
@@ -28,8 +29,6 @@ export interface Edit<R extends Entity> extends Cell<R> {
   written: unknown;
   /** What stood in the cell when the edit began, typed and refused. */
   readonly refused: CellMark["refused"];
-  /** Lets the row go to the place that it has by now. */
-  readonly releaseRow: () => void;
 }
 
 /** What was typed into a cell that hasn't taken it. */
@@ -48,6 +47,8 @@ export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
   /** Where the keyboard has come to, without an editor: Tab goes on from there. */
   #lastStop: Cell<R> | undefined;
+  /** The row that the keyboard is in keeps its place. This lets it go to the one that it has by now. */
+  #releaseRow = () => {};
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
   constructor(readonly grid: GridModel<R>) {}
@@ -64,6 +65,7 @@ export class CellEditing<R extends Entity> {
     return () => {
       stop();
       this.complete();
+      this.#leaveRow();
     };
   }
 
@@ -95,7 +97,38 @@ export class CellEditing<R extends Entity> {
    */
   start(record: R, column: Column<R>, isOpened = false): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
-    return this.#keepingRow(() => this.#open(record, column, isOpened));
+    const row = this.grid.rows.rowOf(record);
+    if (!row || column.settings.toggles || !column.settings.editor) return false;
+    if (!this.#leaveCell() && !this.completeFirst()) return false;
+    const change = new CellChange(this.grid, record, column, "editor");
+    if (!this.#allows(change)) return false;
+    const field = this.fieldFor(record, column);
+    if (!field) return false;
+    this.grid.selection.selectCell?.(record, column);
+    this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
+    const refused = this.grid.marks.of(record, column)?.refused;
+    runInAction(() => {
+      this.grid.focus.set({ row: record, column });
+      this.#releaseRow = this.grid.rows.hold(record);
+      this.edit = {
+        grid: this.grid,
+        column,
+        row,
+        record,
+        field,
+        change,
+        isPassing: !isOpened,
+        written: field.getValue(),
+        refused,
+      };
+    });
+    if (refused) {
+      this.grid.marks.set(record, column, { refused: undefined });
+      field.retype(refused.text);
+    }
+    // The browser would leave a part of the editor beneath frozen columns.
+    this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
+    return true;
   }
 
   /**
@@ -137,6 +170,7 @@ export class CellEditing<R extends Entity> {
     if (isStillOpen || !this.start(record, column)) return;
     this.edit?.field.retype(text);
     this.#leaveCell();
+    this.#leaveRow();
   }
 
   /** Writes what has been typed so far, if it is right. The edit goes on, and cancelling it takes that back. */
@@ -173,7 +207,6 @@ export class CellEditing<R extends Entity> {
     this.edit = undefined;
     this.#write(record, [change]);
     field.leave();
-    edit.releaseRow();
     return true;
   }
 
@@ -197,11 +230,11 @@ export class CellEditing<R extends Entity> {
     return column !== undefined && this.start(refused.record, column);
   }
 
-  /** Completes the edit of a cell that a press has left. Its row stays until the click has hit what was pressed. */
+  /** Completes the edit of a cell that the keyboard has left. After Enter or a pick there is none: it is still in the grid. */
   leave(): void {
-    const release = this.edit && this.grid.rows.hold(this.edit.record);
+    if (!this.edit) return;
     this.complete();
-    if (release) clock.setTimeout(release, 0);
+    this.#leaveRow();
   }
 
   /**
@@ -213,13 +246,11 @@ export class CellEditing<R extends Entity> {
     const width = this.grid.columns.shown.length * step;
     const from = this.edit ?? this.#presentStop;
     if (!from) return;
-    this.#keepingRow(() => {
-      const next = this.#leaveTo(from, width);
-      if (next === undefined) return;
-      this.grid.focus.isBelow = step > 0; // unless another cell is chosen now
-      const goesOn = isFilledIn && this.#startFrom(next, width);
-      if (!goesOn && step > 0) afterEnter?.(from);
-    });
+    const next = this.#leaveTo(from, width);
+    if (next === undefined) return;
+    this.grid.focus.isBelow = step > 0; // unless another cell is chosen now
+    const goesOn = isFilledIn && this.#startFrom(next, width);
+    if (!goesOn && step > 0) afterEnter?.(from);
   }
 
   /** Completes the edit of a cell from which something was picked. The keyboard stays in the grid. */
@@ -234,8 +265,9 @@ export class CellEditing<R extends Entity> {
   stopHere(): void {
     const { grid } = this;
     const { row, column } = grid.focus;
+    this.#leaveRow();
     if (!grid.settings.isFilledIn || row?.kind !== "record" || !column) return;
-    this.#lastStop = { grid, column, row, record: row.record };
+    this.#stopAt({ grid, column, row, record: row.record });
   }
 
   /** The first cell that can be filled in, from a row on. */
@@ -256,6 +288,7 @@ export class CellEditing<R extends Entity> {
   forgetStop(): void {
     this.#lastStop = undefined;
     this.grid.focus.isBelow = false;
+    this.#leaveRow();
   }
 
   /** @param refused what stays in the cell, to be mended */
@@ -269,7 +302,6 @@ export class CellEditing<R extends Entity> {
     }
     this.edit = undefined;
     if (refused) this.grid.marks.set(edit.record, edit.column, { refused });
-    edit.releaseRow();
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
   }
@@ -281,14 +313,12 @@ export class CellEditing<R extends Entity> {
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
     const from = this.edit ?? this.#presentStop;
-    return this.#keepingRow(() => {
-      const place = from && this.#leaveTo(from, step);
-      if (place === undefined) return false;
-      return (
-        this.#startFrom(place, step, from?.column) ||
-        Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from?.column))
-      );
-    });
+    const place = from && this.#leaveTo(from, step);
+    if (place === undefined) return false;
+    return (
+      this.#startFrom(place, step, from?.column) ||
+      Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from?.column))
+    );
   }
 
   /** Goes to the first cell that may be edited, or to the last one for a step back. */
@@ -316,42 +346,6 @@ export class CellEditing<R extends Entity> {
       : undefined;
   }
 
-  #open(record: R, column: Column<R>, isOpened: boolean): boolean {
-    const row = this.grid.rows.rowOf(record);
-    if (!row || column.settings.toggles || !column.settings.editor) return false;
-    if (!this.#leaveCell() && !this.completeFirst()) return false;
-    const change = new CellChange(this.grid, record, column, "editor");
-    if (!this.#allows(change)) return false;
-    const field = this.fieldFor(record, column);
-    if (!field) return false;
-    this.grid.selection.selectCell?.(record, column);
-    this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
-    const refused = this.grid.marks.of(record, column)?.refused;
-    runInAction(() => {
-      this.grid.focus.set({ row: record, column });
-      const releaseRow = this.grid.rows.hold(record);
-      this.edit = {
-        grid: this.grid,
-        column,
-        row,
-        record,
-        field,
-        change,
-        isPassing: !isOpened,
-        written: field.getValue(),
-        refused,
-        releaseRow,
-      };
-    });
-    if (refused) {
-      this.grid.marks.set(record, column, { refused: undefined });
-      field.retype(refused.text);
-    }
-    // The browser would leave a part of the editor beneath frozen columns.
-    this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
-    return true;
-  }
-
   /** Ends the edit, so that the user can go on elsewhere. What is refused may stay in its cell, as in a field. */
   #leaveCell(): boolean {
     if (this.complete()) return true;
@@ -364,14 +358,15 @@ export class CellEditing<R extends Entity> {
     return true;
   }
 
-  /** The row that is typed in keeps its place until it is known whether typing goes on there. */
-  #keepingRow<T>(work: () => T): T {
-    const release = this.edit && this.grid.rows.hold(this.edit.record);
-    try {
-      return work();
-    } finally {
-      release?.();
-    }
+  #stopAt(cell: Cell<R>): void {
+    this.#lastStop = cell;
+    this.#releaseRow = this.grid.rows.hold(cell.record);
+  }
+
+  /** The keyboard has left the row, which stays until a click has hit what was pressed. */
+  #leaveRow(): void {
+    const release = this.#releaseRow;
+    if (!this.edit) currentPress.after(() => void clock.setTimeout(release, 0));
   }
 
   /**
@@ -396,7 +391,7 @@ export class CellEditing<R extends Entity> {
     const { grid } = this;
     const { record } = row;
     if (!column.settings.toggles || !this.mayEdit(record, column)) return false;
-    this.#lastStop = { grid, column, row, record };
+    this.#stopAt({ grid, column, row, record });
     grid.focus.set({ row: record, column });
     grid.selection.selectCell?.(record, column);
     grid.view?.scrollToRow(grid.rows.indexOf(row.key));

@@ -70,8 +70,7 @@ export interface RowsSettings<R extends Entity> {
 interface HeldRecord<R extends Entity> {
   record: R;
   values: ReadonlyMap<(record: R) => unknown, unknown>;
-  /** How many hold it. */
-  holders: IObservableValue<number>;
+  isHeld: IObservableValue<boolean>;
 }
 
 const PART_SIZE = 100;
@@ -104,17 +103,19 @@ export class Rows<R extends Entity> {
   }
 
   /**
-   * Nobody's row goes elsewhere while they type in it: it keeps its place until all who hold it have called the returned
-   * function, or another one is held.
+   * Nobody's row goes elsewhere while they fill it in: it keeps its place until another one is held. The returned function
+   * lets it go, unless it has been held again since.
    */
   @action
   hold(record: R): () => void {
-    const known = this.#held;
-    const held = known?.record === record && known.holders.get() > 0 ? known : this.#asItStands(record);
-    if (known !== held) known?.holders.set(0);
-    this.#held = held;
-    held.holders.set(held.holders.get() + 1);
-    return () => runInAction(() => held.holders.set(Math.max(0, held.holders.get() - 1)));
+    const { grouping, sorters, filters } = this;
+    const reads = [...sorters, ...(grouping ? [grouping] : [])].map(({ value }) => value);
+    const values = new Map([...reads, ...filters.values()].map((read) => [read, this.#asHeld(read)(record)]));
+    const isHeld = observable.box(true);
+    const former = this.#held;
+    this.#held = { record, values, isHeld };
+    former?.isHeld.set(false);
+    return () => runInAction(() => isHeld.set(false));
   }
 
   /** Everything that is shown, from top to bottom. */
@@ -255,16 +256,10 @@ export class Rows<R extends Entity> {
     });
   }
 
-  #asItStands(record: R): HeldRecord<R> {
-    const reads = [...this.sorters, ...(this.grouping ? [this.grouping] : [])].map(({ value }) => value);
-    const values = new Map([...reads, ...this.filters.values()].map((read) => [read, read(record)]));
-    return { record, values, holders: observable.box(0) };
-  }
-
   #asHeld<T>(read: (record: R) => T): (record: R) => T {
     return (record) => {
       const held = this.#held;
-      const isKept = held?.record === record && held.values.has(read) && held.holders.get() > 0;
+      const isKept = held?.record === record && held.values.has(read) && held.isHeld.get();
       return isKept ? (held.values.get(read) as T) : read(record);
     };
   }

@@ -107,6 +107,7 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     return;
   }
   grid.focus.set({ row: row.record, column });
+  grid.editing.stopHere();
   if (column?.settings.toggles && part === "toggle") {
     grid.selection.selectCell?.(row.record, column);
     grid.editing.change(row.record, column, !column.value(row.record), "check");
