@@ -19,7 +19,7 @@ import { callerIn } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
 import type { Store } from "../store/openStore.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
-import { LineReader } from "./LineReader.ts";
+import { type LineMarks, LineReader } from "./LineReader.ts";
 import { LINES_AT_ONCE, readLines } from "./readLines.ts";
 
 const MOST_NOTES = 20;
@@ -39,6 +39,8 @@ interface Source {
   /** Whether the user writes the day before the month. */
   isDayFirst?: boolean;
 }
+
+type Question = NonNullable<ImportJob["question"]> & { unknown: string[] };
 
 /** Makes a document of each line of an uploaded file, in the background. A line that is wrong is left out and named. */
 export class ImportRunner {
@@ -110,9 +112,9 @@ export class ImportRunner {
       };
       let reader = await startReading();
       for (const note of notes) await this.#note(sessionId, note);
-      const { known, lines, differing } = await this.#findKnown(sessionId, reader, portions, source);
+      const { known, ...found } = await this.#findKnown(sessionId, reader, portions, source);
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES);
-      const question = { known: known.size, lines, unknown, differing };
+      const question = { ...found, known: known.size, unknown };
       if (this.#isStopping || (await this.#asks(sessionId, source, question))) return;
       for (let index = 0; index < portions.length; ) {
         const firstNumber = 2 + index * LINES_AT_ONCE;
@@ -151,12 +153,12 @@ export class ImportRunner {
     reader: LineReader,
     portions: readonly Uint8Array[],
     { repeated }: Source,
-  ): Promise<{ known: ReadonlySet<number>; lines: number; differing?: string }> {
+  ): Promise<Omit<Question, "known" | "unknown"> & { known: ReadonlySet<number> }> {
     const { forms, importJobs, transaction } = this.store;
     const none = { known: new Set<number>(), lines: 0 };
     if (repeated === "import") return none;
     const known = new Set<number>();
-    const namesOf = new Map<number, string[]>();
+    const marked = new Map<number, LineMarks>();
     const left = new Map<string, number>();
     for (const [index, portion] of portions.entries()) {
       if (this.#isStopping || importJobs.get(sessionId)?.isCancelled) return none;
@@ -165,7 +167,7 @@ export class ImportRunner {
           const marks = reader.marksOf(cells);
           if (!marks) return;
           const line = 2 + index * LINES_AT_ONCE + at;
-          namesOf.set(line, marks.names);
+          marked.set(line, marks);
           const count = left.get(marks.id) ?? forms.count("creator", marks.id);
           left.set(marks.id, count - 1);
           const origin = forms.get(reader.formIdIn(cells));
@@ -174,24 +176,28 @@ export class ImportRunner {
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();
     }
-    const others = await findCalled(reader, namesOf, known);
+    const others = await findCalled(reader, marked, known);
     for (const line of others) known.add(line);
-    const found = others.reduce<LeftOutLines | undefined>(withLine, undefined);
-    const differing = found && describeDiffering(found, reader.namingColumns);
-    return { known, lines: namesOf.size, differing };
+    const changed = others.filter((line) => marked.get(line)!.id); // a wrong cell can be a list item's former name
+    const differing = describeCalled(changed, (count) => {
+      const differ = count === 1 ? "differs" : "differ";
+      return `${count} of them ${differ} from the document with the same ${reader.namingColumns}`;
+    });
+    const alike = describeCalled(findAlike(marked, known), (count) => {
+      const have = count === 1 ? "has" : "have";
+      return `${counted(count, "new line")} ${have} the same ${reader.namingColumns} as another line`;
+    });
+    return { known, lines: marked.size, differing, alike };
   }
 
   /** Whether the job ends with a question: its user wants to be asked before lines or columns are left out. */
-  async #asks(
-    sessionId: string,
-    { repeated }: Source,
-    question: NonNullable<ImportJob["question"]> & { unknown: string[] },
-  ): Promise<boolean> {
-    const { known, lines, unknown, differing } = question;
-    const isAsked = repeated === "ask" && known + unknown.length > 0;
+  async #asks(sessionId: string, { repeated }: Source, question: Question): Promise<boolean> {
+    const { known, lines, unknown, differing, alike } = question;
+    const isAsked = repeated === "ask" && (known + unknown.length > 0 || alike !== undefined);
     const found = `${known} of ${counted(lines, "line")} ${known === 1 ? "is" : "are"} there already`;
     if (known) await this.#note(sessionId, `${found}${isAsked ? "" : ", and left out"}.`);
     if (differing) await this.#note(sessionId, differing);
+    if (alike) await this.#note(sessionId, alike);
     if (!isAsked || this.store.importJobs.get(sessionId)?.isCancelled) return false;
     await this.#change(sessionId, () => ({ isFinished: true, question }));
     return true;
@@ -225,23 +231,34 @@ export class ImportRunner {
 /** The lines whose documents are there already by what identifies them, apart from the documents of lines that are known. */
 async function findCalled(
   { access, template }: LineReader,
-  namesOf: ReadonlyMap<number, string[]>,
+  marked: ReadonlyMap<number, LineMarks>,
   known: ReadonlySet<number>,
 ): Promise<number[]> {
-  const others = [...namesOf.keys()].filter((line) => !known.has(line));
-  const names = new Set(others.flatMap((line) => namesOf.get(line)!));
+  const others = [...marked.keys()].filter((line) => !known.has(line));
+  const names = new Set(others.flatMap((line) => marked.get(line)!.names));
   if (!names.size) return [];
   const left = new Map<string, number>();
   for (const pattern of template.primaryKeyStringTemplates)
     for await (const portion of formsCalled(names, pattern, template.templateId, access))
       for (const name of portion.flatMap(({ called }) => called)) left.set(name, (left.get(name) ?? 0) + 1);
   const takesOne = (line: number) => {
-    const found = namesOf.get(line)!.filter((name) => left.get(name));
+    const found = marked.get(line)!.names.filter((name) => left.get(name));
     for (const name of found) left.set(name, left.get(name)! - 1);
     return found.length > 0;
   };
   known.forEach(takesOne);
   return others.filter(takesOne);
+}
+
+/** The lines that would make a document that is called like that of another line. */
+function findAlike(marked: ReadonlyMap<number, LineMarks>, known: ReadonlySet<number>): number[] {
+  const taken = new Set([...known].flatMap((line) => marked.get(line)!.names));
+  return [...marked].flatMap(([line, { id, names }]) => {
+    if (!id || known.has(line)) return [];
+    const isAlike = names.some((name) => taken.has(name));
+    for (const name of names) taken.add(name);
+    return isAlike ? line : [];
+  });
 }
 
 function createAll(
@@ -312,10 +329,12 @@ function describe(lines: LeftOutLines): string {
 }
 
 /** Part of a question, which a long list would hide. */
-function describeDiffering({ count, ranges }: LeftOutLines, columns: string): string {
-  const isOne = count === 1;
-  const found = `${count} of them ${isOne ? "differs" : "differ"} from the document with the same ${columns}`;
-  return `${found} (${isOne ? "line" : "lines"} ${namedLines({ count, ranges: ranges.slice(0, MOST_NOTES) })}).`;
+function describeCalled(lines: number[], say: (count: number) => string): string | undefined {
+  const found = lines.reduce<LeftOutLines | undefined>(withLine, undefined);
+  if (!found) return undefined;
+  const { count, ranges } = found;
+  const named = namedLines({ count, ranges: ranges.slice(0, MOST_NOTES) });
+  return `${say(count)} (${count === 1 ? "line" : "lines"} ${named}).`;
 }
 
 /** Names the lines, so that they can be corrected. */

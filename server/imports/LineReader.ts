@@ -48,10 +48,14 @@ const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CA
 
 /** A column that fills a field. */
 interface Column {
+  /** What the file calls it. */
+  head: string;
   field: KeyMapRow;
   component: PageComponent | undefined;
   choices: Choices | undefined;
   pattern: string | undefined;
+  /** Whether it tells documents from others. */
+  isNaming: boolean;
 }
 
 /** What tells how a file is meant. */
@@ -60,6 +64,14 @@ interface Spelling extends Pick<Import, "map"> {
   delimiter?: string;
   /** Whether the user writes the day before the month. */
   isDayFirst?: boolean;
+}
+
+/** What a line is known by. */
+export interface LineMarks {
+  /** What `idOf` gives for it, or the empty text where it is wrong. */
+  id: string;
+  /** What its documents are called, also where another cell is wrong. */
+  names: string[];
 }
 
 /** Reads the lines below a header as the values of documents. */
@@ -88,7 +100,7 @@ export class LineReader {
     this.#ownKeys = new Set(fieldsIn(template.keyMap).map(({ key }) => key));
     const heads = header.map((head) => withSingleBlanks(String(head ?? "")));
     const found = fieldsOfColumns(heads, importedFields(template), map);
-    this.#columns = this.#columnsOf(found);
+    this.#columns = this.#columnsOf(found, heads);
     this.#idColumn = heads.indexOf(FORM_HEADS[0]);
     const ownHeads = this.#idColumn < 0 ? [] : FORM_HEADS;
     this.unknownHeads = heads.filter((head, index) => head && !found[index] && !ownHeads.includes(head));
@@ -151,28 +163,21 @@ export class LineReader {
     return this.#read(cells, (key) => form.settingsOf(key).filterValue);
   }
 
-  /**
-   * What a line is known by: what `idOf` gives for it, the empty text where it is wrong, and what its documents are called;
-   * nothing where it is empty. Patterns needn't be checked: nothing was made of what doesn't match them.
-   */
-  marksOf(cells: readonly unknown[]): { id: string; names: string[] } | undefined {
-    try {
-      const data = this.read(cells);
-      const patterns = this.template.primaryKeyStringTemplates;
-      const names = patterns.flatMap((pattern) => expandTemplate(pattern, data));
-      return data.length ? { id: this.idOf(data), names } : undefined;
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      return { id: "", names: [] };
-    }
+  /** Nothing where a line is empty. Patterns needn't be checked: nothing was made of what doesn't match them. */
+  marksOf(cells: readonly unknown[]): LineMarks | undefined {
+    const data = this.#readIfRight(cells);
+    if (data && !data.length) return undefined;
+    const naming = cells.map((cell, index) => (this.#columns[index]?.isNaming ? cell : undefined));
+    const named = data ?? this.#readIfRight(naming) ?? [];
+    const names = this.template.primaryKeyStringTemplates.flatMap((pattern) =>
+      expandTemplate(pattern, named),
+    );
+    return { id: data ? this.idOf(data) : "", names };
   }
 
   /** The columns that tell a document from others, for people. */
   get namingColumns(): string {
-    const keys = new Set(this.template.primaryKeyStringTemplates.flatMap(keysOf));
-    const fields = this.#columns.flatMap((column) => column?.field ?? []);
-    const naming = fields.filter(({ key }) => keys.has(key));
-    return naming.map(({ label, name, key }) => `"${label || name || key}"`).join(" and ");
+    return this.#columns.flatMap((column) => (column?.isNaming ? `"${column.head}"` : [])).join(" and ");
   }
 
   /** The document that a line of an exported file came from. */
@@ -186,6 +191,15 @@ export class LineReader {
     own.sort((one, other) => (one.k < other.k ? -1 : 1));
     const line = [this.access.caller.tenantId, this.template.templateId, own.map(({ k, v }) => [k, v])];
     return createHash("sha256").update(JSON.stringify(line)).digest("base64");
+  }
+
+  #readIfRight(cells: readonly unknown[]): DataEntry[] | undefined {
+    try {
+      return this.read(cells);
+    } catch (error) {
+      if (error instanceof Refusal) return undefined;
+      throw error;
+    }
   }
 
   /** Whether a rule narrows what a field offers by what others hold. */
@@ -205,8 +219,7 @@ export class LineReader {
       const entries = this.#entriesOf(column, cell, text, filterFor?.(column.field.key));
       const refusal = entries && this.#refusalOf(column, entries[0].v, text);
       if (entries && !refusal) return entries;
-      const { name, label, key } = column.field;
-      const misfit = `"${text.slice(0, 60)}" doesn't fit "${name || label || key}"`;
+      const misfit = `"${text.slice(0, 60)}" doesn't fit "${column.head}"`;
       throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
     // A radio group and its button can both have a column.
@@ -214,14 +227,15 @@ export class LineReader {
     return data.filter(({ k }) => !filled.has(k) && filled.add(k));
   }
 
-  #columnsOf(fields: readonly (KeyMapRow | undefined)[]): (Column | undefined)[] {
+  #columnsOf(fields: readonly (KeyMapRow | undefined)[], heads: readonly string[]): (Column | undefined)[] {
     const { store, caller } = this.access;
     const keys = fields.flatMap((field) => field?.key ?? []);
     const components = findPageComponents(this.template.pages ?? [], keys);
     // The caller's, whatever lists the template names.
     const lists = new Map(visibleLists(store, caller).map((list) => [list.listId, list]));
     const language = textIn(caller.user.locale) ?? "en";
-    return fields.map((field) => {
+    const namingKeys = new Set(this.template.primaryKeyStringTemplates.flatMap(keysOf));
+    return fields.map((field, index) => {
       if (!field) return undefined;
       const component = firstOf(components.get(field.key));
       const buttons = component && offeredButtons(component);
@@ -234,7 +248,9 @@ export class LineReader {
           : buttons;
       const choices = offer ? new Choices(field, component, offer) : undefined;
       const isTyped = field.type === "string" && choices?.takesAnyText !== false;
-      return { field, component, choices, pattern: isTyped ? patternOf(component) : undefined };
+      const pattern = isTyped ? patternOf(component) : undefined;
+      const isNaming = namingKeys.has(field.key);
+      return { head: heads[index], field, component, choices, pattern, isNaming };
     });
   }
 

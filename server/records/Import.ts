@@ -28,8 +28,8 @@ export interface ImportJob extends Owned {
   isCancelled?: boolean;
   isFinished?: boolean;
   /**
-   * It has made nothing yet: whoever began it is to say what becomes of the lines that were there already, and whether the columns
-   * that fill no field can be left out.
+   * It has made nothing yet: whoever began it is to say what becomes of the lines that were there already, whether lines that are
+   * alike are meant so, and whether the columns that fill no field can be left out.
    */
   question?: {
     known: number;
@@ -37,6 +37,8 @@ export interface ImportJob extends Owned {
     unknown?: string[];
     /** Which of the known lines say something else than their documents, for people. */
     differing?: string;
+    /** Which new lines have what identifies a document in common with another line, for people. */
+    alike?: string;
   };
 }
 

@@ -135,7 +135,7 @@ test("what a field refuses is named with the reason, and left out", async () => 
   const lines = ["order;lot;place", "IM-1009;1.25", "IM-1009;1", "IM-1009;;nowhere"];
   expect(await imported(lines.join("\n"))).toEqual([
     "0 documents created.",
-    expect.stringMatching(/^Line 2 .*"1.25" doesn't fit "LotSize": Whole numbers only/),
+    expect.stringMatching(/^Line 2 .*"1.25" doesn't fit "lot": Whole numbers only/),
     expect.stringMatching(/^Line 3 .*: At least 2/),
     expect.stringMatching(/^Line 4 .*"nowhere"/),
   ]);
@@ -163,11 +163,11 @@ test.each([
 test("however many lines are wrong, each is named: a whole file sent again would make the others twice", async () => {
   const isWrong = (line: number) => line % 2 === 0 || line > 3000;
   const lines = Array.from({ length: 3099 }, (_, index) => `IM-1010;${isWrong(index + 2) ? "1" : "2"}`);
-  const notes = await imported(["order;lot", ...lines].join("\n"));
+  const notes = await imported(["order;lot", ...lines].join("\n"), importId, "?repeated=import");
   expect([notes.length, notes[20]]).toEqual([22, expect.stringMatching(/^Line 40 /)]);
   const even = Array.from({ length: 1000 }, (_, index) => 42 + 2 * index);
   expect(notes[21]).toBe(`1580 more lines were left out: ${even.join(", ")}, and more after line 2040.`);
-  expect((await imported(`order;lot\n${"IM-1010;1\n".repeat(25)}`)).at(-1)).toBe(
+  expect((await imported(`order;lot\n${"IM-1099;1\n".repeat(25)}`)).at(-1)).toBe(
     "5 more lines were left out: 22-26.",
   );
 });
@@ -394,7 +394,7 @@ test("a workbook's times keep their minute, and its errors are named; its days c
   change("xl/worksheets/sheet1.xml", /(<c r="D3"[^<>]*) t="s"([^<>]*>)<v>\d+/, '$1 t="e"$2<v>#DIV/0!');
   expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
     "1 document created.",
-    'Line 3 was left out: "#DIV/0!" doesn\'t fit "Mass, kg".',
+    'Line 3 was left out: "#DIV/0!" doesn\'t fit "mass".',
     'Line 4 was left out: "08:30" doesn\'t fit "day".',
   ]);
   expect((await examples.admin.get("form/?search=IM-1012")).json.forms[0].title).toBe("IM-1012");
@@ -516,17 +516,28 @@ test("lines whose documents are there already come again only for whoever says s
 
 test("a line is there already where a document has what identifies it, whatever else was corrected since", async () => {
   const fields = ["order", "lot"].map((key) => ({ xtype: "textfield", key, fieldLabel: `The ${key}` }));
-  const id = await addImport(fields, [], { primaryKeyStringTemplates: ["{order}"] });
-  // Two deliveries of one order are two documents, in the first list and in later ones.
-  const first = ["order;lot", "PK-1;a", "PK-2;a", "PK-2;b", "PK-3;a"];
-  expect(await imported(first.join("\n"), id)).toEqual(["4 documents created."]);
-  const later = [...first.with(1, "PK-1;changed"), "PK-3;b", "PK-10;a"].join("\n");
-  const differing = '1 of them differs from the document with the same "The order" (line 2).';
+  const due = { xtype: "datefield", key: "due" };
+  const id = await addImport([...fields, due], [], { primaryKeyStringTemplates: ["{order}"] });
+  // Two deliveries of one order are two documents, in the first list and in later ones. They can be a mistake, too.
+  const first = ["The  Order;lot;due", "PK-1;a", "PK-2;a", "PK-2;b", "PK-3;a", "PK-3;;never"];
+  const alike = (line: number) => `1 new line has the same "The Order" as another line (line ${line}).`;
+  expect((await endOf(first.join("\n"), id, "?repeated=ask")).question).toMatchObject({
+    ...{ known: 0, alike: alike(4) },
+  });
+  expect(await imported(first.join("\n"), id)).toEqual([
+    "4 documents created.",
+    alike(4),
+    'Line 6 was left out: "never" doesn\'t fit "due".',
+  ]);
+  const known = [first[0], "PK-1;changed", "PK-2;a", "PK-2;b", "PK-3;a;never"];
+  const later = [...known, "PK-3;b", "PK-10;a"].join("\n");
+  const differing = '1 of them differs from the document with the same "The Order" (line 2).';
   expect((await endOf(later, id, "?repeated=ask")).question).toMatchObject({ known: 4, lines: 6, differing });
   expect(await imported(later, id)).toEqual([
     "2 documents created.",
     "4 of 6 lines are there already, and left out.",
     differing,
+    alike(6),
   ]);
 
   const many = (lot: string) => {

@@ -71,6 +71,18 @@ test("whoever sends a file again says what becomes of unknown columns, and of th
   window.end();
 });
 
+test("whoever sends lines that are alike says whether they are meant so", async () => {
+  const { window, held, request } = await open([{ importId: "a" }]);
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(false);
+  const uploaded = window.upload([new File([""], "a.csv", { type: "text/csv" })]);
+  (await request(1))(Response.json(job));
+  await uploaded;
+  (await request(2))(Response.json({ msg: "", question: { known: 0, lines: 2, alike: "Two <b>" } }));
+  await vi.waitUntil(() => confirm.mock.lastCall?.[1].startsWith("Two &lt;b&gt;"));
+  expect(held.length).toBe(2);
+  window.end();
+});
+
 test("without imports the window closes", async () => {
   await open([]);
   expect(ghost).toHaveBeenCalledWith("No imports available.");

@@ -16,13 +16,18 @@ import { UI } from "../../ui/UI";
 
 type LogFields = Record<string, unknown>;
 
-/** What a job ends with that has made nothing yet: it would leave out lines that are there already, and unknown columns. */
+/**
+ * What a job ends with that has made nothing yet: it would leave out lines that are there already, and unknown columns, or make
+ * several documents of lines that are alike.
+ */
 interface Question {
   known: number;
   lines: number;
   unknown?: string[];
   /** Which of the known lines say something else than their documents. */
   differing?: string;
+  /** Which new lines have what identifies a document in common with another line. */
+  alike?: string;
 }
 
 const acceptedTypes = [
@@ -117,11 +122,14 @@ export class ImportsController extends ViewController {
     }, "Uploading...");
   }
 
-  async #askAbout(job: ImportLog, { known, lines, unknown = [], differing = "" }: Question): Promise<void> {
+  async #askAbout(job: ImportLog, question: Question): Promise<void> {
+    const { known, lines, unknown = [], differing = "", alike = "" } = question;
     const again = this.#again.get(job);
     if (!again) return; // begun in another window
     const columns = html`These columns have no field of their own:<br>${unknown}<br>Import the file without them?`;
     if (unknown.length && !(await UI.confirm("Unknown Columns", columns))) return;
+    const each = html`${alike} Import each as a document of its own?`;
+    if (!known && alike && !(await UI.confirm("Repeated Lines", each))) return;
     if (!known) return again();
     const isWhole = known === lines;
     const consequence = html`${differing} Their documents stay as they are, also where the file was changed.`;
@@ -129,7 +137,7 @@ export class ImportsController extends ViewController {
       title: "Already Imported",
       message: isWhole
         ? `All of this file is there already (${counted(lines, "line")}). ${consequence} Import it a second time, as new documents?`
-        : `${known} of the ${lines} lines in this file are there already. ${consequence} Import only the others?`,
+        : `${known} of the ${lines} lines in this file are there already. ${consequence} ${html`${alike}`} Import only the new lines?`,
       buttons: { cancel: "Cancel", no: "Import All", ...(!isWhole && { yes: "Import New Lines" }) },
       buttonCls: { yes: "primary" },
     });
