@@ -195,10 +195,8 @@ export class DesignerController extends ViewController<{ template: Template }> {
   }
 
   #updateSchema(): void {
-    const { template } = this;
-    const { keyMap } = template;
     this.updateProperties();
-    template.set(followConverted(template, keyMap));
+    this.template.set(followConverted(this.template));
   }
 
   #notePages(): void {

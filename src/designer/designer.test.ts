@@ -670,6 +670,16 @@ test("what names a field's value still finds it once the field is of another kin
   expect(template.isValidFormulaVariable("a-display")).toBe(true);
 });
 
+test("what names a deleted field finds the one of another kind that takes its key, also days later", () => {
+  const titleTpl = "{a-display}, {b._}";
+  const fields = [{ xtype: "vexo-tagfield", key: "d" }, text("e")];
+  const { editor, template, node } = openDesigner([pageOf(fields)], { titleTpl });
+  editor.rawSettingsEnabled = true;
+  edit(editor, node("_d"), "ownKey", "a");
+  edit(editor, node("_e"), "ownKey", "b");
+  expect(template.titleTpl).toBe("{a._-display}, {b}");
+});
+
 test.each([
   ["a list for several choices", { xtype: "combo" }, "vexo-tagfield", false],
   ["several choices for a list", { xtype: "vexo-tagfield" }, "combo", true],

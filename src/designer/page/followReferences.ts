@@ -1,8 +1,7 @@
 import { withConvertedChoices } from "../../base/calculation/convertedChoices";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { withConverted } from "../../base/templates/convertedKeys";
+import { placesOfValue, withConverted } from "../../base/templates/convertedKeys";
 import { followKey, idsIn, type MovedKeys, withOtherTexts } from "../../base/templates/movedKeys";
-import { NAME } from "../../base/templates/namesOrValues";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { buttonIds, renamedButtons } from "../../base/templates/renamedButtons";
 import type { Translations } from "../../base/templates/translations";
@@ -42,24 +41,21 @@ export function followReferences(
   };
 }
 
-/** What a template says of its fields' values, once some fields have become others of another kind. */
-export function followConverted(template: Template, before: Template["keyMap"]): Partial<Template> {
-  const moved = withConverted(undefined, before, template.keyMap);
+/**
+ * What a template says of its fields' values, in the words of the kinds that these are of now: a field was converted, or one
+ * of another kind has taken the key of one that was deleted.
+ */
+export function followConverted(template: Template): Partial<Template> {
+  const { keyMap, pages, titleTpl, fileTpl, calculations, translations, conditionalStyles } = template;
+  const places = keyMap.flatMap(({ key }) => placesOfValue(key).map((place) => ({ key: place })));
+  const moved = withConverted(undefined, places, keyMap);
   if (!moved) return {};
-  const { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles, defaultData } = template;
   const named = { pages, titleTpl, fileTpl, calculations, translations, conditionalStyles };
   const variables = template.getCalculationVariables();
-  const convert = withConvertedChoices(template.keyMap);
-  // What names a value's text goes on to do so, also when the field is a list again.
-  const names = new Map(
-    Array.from(moved, ([from, to]) => [from, from.endsWith(NAME) && !to.endsWith(NAME) ? to + NAME : to]),
-  );
+  const convert = withConvertedChoices(keyMap);
   return {
-    ...withOtherTexts(named, (text) => followInBraces(names, text, variables)),
-    defaultData: defaultData.map((set) => ({
-      ...set,
-      data: convert(set.data),
-    })),
+    ...withOtherTexts(named, (text) => followInBraces(moved, text, variables)),
+    defaultData: template.defaultData.map((set) => ({ ...set, data: convert(set.data) })),
   };
 }
 
