@@ -27,8 +27,8 @@ import type { FormSelection } from "./FormSelection.ts";
 import { successorOf } from "./handOn.ts";
 
 const MOST_WORDS = 20;
-/** A day as it is shown is one word: "16 May 2026". */
-const wordPattern = /\d\d \p{L}{3} \d{4}(?!\S)|\S+/gu;
+/** A day as it is shown is one word, and so is what stands in quotes, which phones make curly: 16 May 2026, "Day Pack". */
+const wordPattern = /["“„][^"“”„]+["“”](?!\S)|\d\d \p{L}{3} \d{4}(?!\S)|\S+/gu;
 /** The types of fields that have ranges. */
 const ordered = ["number", "date", "time"];
 
@@ -36,7 +36,8 @@ const ordered = ["number", "date", "time"];
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
   const { forms } = access.store;
   const { start, end, search = "" } = query;
-  const words = [...new Set(search.match(wordPattern))].filter(saysAnything).slice(0, MOST_WORDS);
+  const typed = search.match(wordPattern)?.map((word) => word.replace(/^["“„](.+)["“”]$/su, "$1"));
+  const words = [...new Set(typed)].filter(saysAnything).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
   const marks = numberMarksOf(access.caller.user);
   const isTagged = (tagIds: string[]) => hasTagOn(access.store, access.caller.tenantId, tagIds);
