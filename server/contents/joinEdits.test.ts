@@ -423,6 +423,16 @@ test("what two people do to the sizes and the points of a size chart meets, with
   expect(joined(chart(["Hem", "Cuff"], ["S", "M"], specs), chart(["Hem"], ["M"]))).toEqual(
     stored(chart(["Hem", "Cuff"], ["S", "M"], specs)),
   );
+  const theirs = chart(["Cuff"], ["M", "S"], { CuffS: 8 });
+  const before = chart(["Hem", "Cuff"], ["S", "M"]);
+  const template = { keyMap, pages } as unknown as Template;
+  const { contested } = joinEdits(
+    chart(["Hem", "Cuff"], ["S", "M"], specs),
+    before,
+    { content: theirs, attachments: [] },
+    template,
+  );
+  expect(contested).toContain('s, Cuff, S, spec: "8"');
 });
 
 test.each([null, "Partly"])(

@@ -2,6 +2,7 @@ import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { lastingKeys } from "../../src/base/entries/rowNames.ts";
 import { fieldLabel, fieldName } from "../../src/base/templates/fieldName.ts";
 import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
+import { measuredLabels } from "../../src/base/templates/measuredLabels.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { counted } from "../../src/base/text/counted.ts";
@@ -118,10 +119,12 @@ function entriesOfOthers(
 ): string {
   const values = readableValues(template)(firstByKey(present.data));
   const textOf = fieldTexts(template.pages);
+  const labelsOf = measuredLabels(template);
   const entries = undecided.map(([key, there]) => {
     const value = values.get(there);
     const entry = value === undefined ? "nothing" : `"${shortened(String(textOf(there, value)))}"`;
-    return `${shortened(fieldLabel(template, key))}: ${entry}`;
+    const labels = labelsOf(key, (place) => values.get(place), there) ?? [fieldLabel(template, key)];
+    return `${labels.map(shortened).join(", ")}: ${entry}`;
   });
   for (let count = entries.length; count > 0; count -= 1) {
     const others = count < entries.length ? ` and ${counted(entries.length - count, "more field")}` : "";

@@ -5,6 +5,7 @@ import { findFirstPageComponent, findPageComponents } from "./findPageComponents
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
 import { keyAfter } from "./keyAfter";
+import { measuredLabels } from "./measuredLabels";
 import { idsIn, movedKeys } from "./movedKeys";
 import { nameDataSets } from "./nameDataSets";
 import type { PageComponent } from "./PageComponent";
@@ -328,6 +329,29 @@ test("people are told of fields by their names, else as the form shows them, and
     "Departments.4.Photo No. 1",
     "Rooms.1.Name",
     "gone.1.x",
+  ]);
+});
+
+test("what was measured is called as people find it: by its point, size and piece", () => {
+  const chart = { xtype: "measurementtable", key: "c", keyName: "SizeChart", title: "Deviations" };
+  const items = [chart, { xtype: "dynamicpanel", key: "r", keyName: "Lots", items: [chart] }];
+  const pages = [{ xtype: "page", items }];
+  const labelsOf = measuredLabels({ pages, ...rebuildDataSchema({ pages }) });
+  const texts = new Map([
+    ["c.~a#1.mp", "Sleeve"],
+    ["c.~a#1.sizes.0+2.name", "Red | M"],
+  ]);
+  const called = (key: string, place?: string) => labelsOf(key, (at) => texts.get(at), place)?.join(", ");
+  expect([
+    called("c.2.sizes.1.measurements.1._", "c.~a#1.sizes.0+2.measurements.1._"),
+    called("c.2.uppTol", "c.~a#1.uppTol"),
+    called("r.1.c.2.sizes.0.spec"),
+    called("c-sampleCount"),
+  ]).toEqual([
+    "Deviations, Sleeve, Red M 2",
+    "Deviations, Sleeve, UpperTolerance",
+    "Lots 2, Deviations, 3, 1, Spec",
+    undefined,
   ]);
 });
 

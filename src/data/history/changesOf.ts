@@ -6,6 +6,8 @@ import type { FormVersion } from "./FormVersion";
 export interface Change {
   /** The data key, or "Tag". */
   key: string;
+  /** The data key with the names of its rows, which stay wherever these go. */
+  lasting?: string;
   before: unknown;
   after: unknown;
 }
@@ -23,14 +25,16 @@ export function changesOf(version: FormVersion, versions: readonly FormVersion[]
       before: wasSet ? tag : undefined,
       after: wasSet ? undefined : tag,
     })),
-    ...version.data.map(({ k, v, lasting = k }) => ({ key: k, before: v, after: laterValues.get(lasting) })),
+    ...version.data.map(({ k, v, lasting = k }) => {
+      return { key: k, lasting, before: v, after: laterValues.get(lasting) };
+    }),
     ...version.files.map((file) => ({
       key: file.key,
       before: labelOf(file),
       after: laterFiles.get(placeOf(file)),
     })),
   ];
-  return changes.map(({ key, before, after }) => ({ key, before: shown(before), after: shown(after) }));
+  return changes.map((change) => ({ ...change, before: shown(change.before), after: shown(change.after) }));
 }
 
 /** Of several values for one key, the first counts. */

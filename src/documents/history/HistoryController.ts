@@ -1,6 +1,8 @@
+import { computed } from "mobx";
 import { Collection } from "../../base/records/Collection";
 import { View } from "../../base/records/View";
 import { fieldTexts } from "../../base/templates/fieldTexts";
+import { measuredLabels } from "../../base/templates/measuredLabels";
 import { apiStorage } from "../../data/apiStorage";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { formPath } from "../../data/documents/formPath";
@@ -24,6 +26,7 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     until: this.ended,
   });
   readonly #textOf = fieldTexts(this.inputs.template?.pages);
+  readonly #labelsOf = measuredLabels(this.inputs.template ?? { keyMap: [] });
   /** The newest first. */
   readonly versions = new View(this.#history, {
     filter: ({ latest }) => !latest,
@@ -32,6 +35,12 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
       { by: (version) => this.#history.indexOf(version), descending: true },
     ],
   });
+
+  /** What each place held last, by the key that lasts. */
+  @computed get #lastTexts(): ReadonlyMap<string, unknown> {
+    const entries = this.#history.records.flatMap(({ data }) => data.filter(({ v }) => v !== null));
+    return new Map(entries.map(({ k, v, lasting = k }) => [lasting, v]));
+  }
 
   constructor(inputs: HistoryInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -57,10 +66,12 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
   /** The changes of a version, each under the name of its field, with the values as the form shows them. */
   changesOf(version: FormVersion): Change[] {
     const { template } = this.inputs;
-    return changesOf(version, this.#history.records).map(({ key, before, after }) => {
+    const lastTexts = this.#lastTexts;
+    return changesOf(version, this.#history.records).map(({ key, lasting, before, after }) => {
+      const labels = this.#labelsOf(key, (place) => lastTexts.get(place), lasting);
       const texts = { before: this.#textOf(key, before), after: this.#textOf(key, after) };
       return {
-        key: template?.nameOfField(key) ?? key,
+        key: labels?.join(", ") ?? template?.nameOfField(key) ?? key,
         // Rounded as in the form, two numbers can look alike.
         ...(texts.before === texts.after ? { before, after } : texts),
       };
