@@ -316,3 +316,17 @@ test.each([
     }
   },
 );
+
+test.each([
+  ["enabled", [], true],
+  ["enabled", ["rows.photo"], false],
+  ["design", ["rows.photo"], true],
+] as const)(
+  "photos make new rows unless they are locked for the user (%s, %j)",
+  (mode, keys, takesPhotos) => {
+    const photos = { ...panel, rows: 1, items: [{ xtype: "photofield", key: "photo" }] };
+    const accessRestriction = { isBlacklist: true, keys };
+    const { find } = openTestForm([photos], { mode, document: { accessRestriction } });
+    expect(find<DynamicPanel>("rows").takesPhotos).toBe(takesPhotos);
+  },
+);

@@ -60,6 +60,12 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     return this.getFirstFieldByXType(photoTypes);
   }
 
+  /** Whether photos make new rows: not where the user may change none. */
+  get takesPhotos(): boolean {
+    const isClosed = !this.get("isDesigned") && this.down(isPhoto)?.isLocked("readOnly");
+    return this.photoPattern !== undefined && !isClosed;
+  }
+
   /** The first field of one of the types in the pattern, not in a part with a key of its own. */
   getFirstFieldByXType(types: readonly string[]): Readonly<Settings> | undefined {
     return this.pattern && firstOf([this.pattern], types, true);
@@ -69,7 +75,6 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   getImageFieldAt(position: number): Component | undefined {
     while (this.children.length <= position && this.addChild()) {}
     const row = this.children[position];
-    const isPhoto = (component: Component) => photoTypes.includes(component.type);
     return row && isPhoto(row) ? row : row?.down(isPhoto);
   }
 
@@ -169,6 +174,10 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     button.on("getphotoalbum", () => void this.fire("getphotoalbum"), ended);
     button.on("photochange", (_, files) => void this.fire("photochange", files), ended);
   }
+}
+
+function isPhoto({ type }: Component): boolean {
+  return photoTypes.includes(type);
 }
 
 function firstOf(

@@ -32,7 +32,7 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
   useModeEnd(panel);
   useToolInView(panel, body);
   const takePhotos = (element: HTMLElement | null) =>
-    element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
+    element && panel.takesPhotos ? takeFiles(element, photoDrop(panel)) : undefined;
   return (
     <div ref={takePhotos} className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)}>
       {boxOf(panel, {
@@ -48,7 +48,7 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
 
 /** The panel's own buttons. While one mode is on, the others rest. */
 const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
-  const { mode, photoPattern } = panel;
+  const { mode, photoPattern, takesPhotos } = panel;
   const toggle = (own: RowMode, glyph: Icon, label: string) => (
     <IconButton
       color="primary"
@@ -70,7 +70,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
       />
       {toggle("remove", "minus", "Remove")}
       {toggle("move", "sort", "Move")}
-      {photoPattern && Info.camera && (
+      {takesPhotos && Info.camera && (
         <IconButton
           color="primary"
           glyph="camera"
@@ -79,7 +79,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
           onClick={() => panel.fire("takephoto")}
         />
       )}
-      {photoPattern && !photoPattern.disableAlbum && <AlbumButton panel={panel} />}
+      {takesPhotos && !photoPattern?.disableAlbum && <AlbumButton panel={panel} />}
     </div>
   );
 });
