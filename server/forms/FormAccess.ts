@@ -125,7 +125,8 @@ export class FormAccess {
   mustBeClosed({ lockedBy }: Form, exceptId?: string): void {
     const { store, caller } = this;
     if (!lockedBy || lockedBy === exceptId) return;
-    const editor = lockedBy === caller.userId ? "you" : describeUser(store, caller, lockedBy);
+    const editor =
+      lockedBy === caller.userId ? "you" : describeUser(store, caller, lockedBy, "somebody else");
     throw new Refusal(423, `This document is being edited by ${editor}.`);
   }
 

@@ -7,9 +7,14 @@ import { employersOf } from "./profileOf.ts";
 export const UNKNOWN_USER = "Unknown user";
 
 /** Who a user is. */
-export function describeUser(store: Store, caller: Caller, userId: string | undefined): string {
+export function describeUser(
+  store: Store,
+  caller: Caller,
+  userId: string | undefined,
+  unknown = UNKNOWN_USER,
+): string {
   const user = knownUser(store, caller, userId);
-  return user ? `${user.name} <${user.email}>` : UNKNOWN_USER;
+  return user ? `${user.name} <${user.email}>` : unknown;
 }
 
 /**
