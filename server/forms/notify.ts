@@ -1,12 +1,12 @@
 import type { Form } from "../records/Form.ts";
-import type { User } from "../records/records.ts";
+import type { Notification, User } from "../records/records.ts";
 import { Caller } from "../session/Caller.ts";
 import { worksFor } from "../session/profileOf.ts";
 import { beginWith } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { FormAccess } from "./FormAccess.ts";
+import { companyWhere, FormAccess } from "./FormAccess.ts";
 
 /** So many users are told of a shared document before the answer. A partner can have a thousand. */
 const MOST_AT_ONCE = 5;
@@ -51,4 +51,14 @@ export function tellOfSharing(
       notify(store, { userId: user.userId, tenantId }, form, news);
   };
   beginWith(store, users.values(), tell, MOST_AT_ONCE);
+}
+
+/** Takes the news of a document from whoever may no longer see it: its title can be another company's business. */
+export function takeBackNews(store: Store, form: Form): void {
+  const takeBack = ({ notificationId, userId }: Notification) => {
+    const news = store.notifications.get(notificationId);
+    if (news && !companyWhere(store, userId, "view", form))
+      store.notifications.change(news, { deleted: true, lastChange: timeOfNews(store, userId) });
+  };
+  beginWith(store, store.notifications.by("form", form.formId).values(), takeBack, MOST_AT_ONCE);
 }

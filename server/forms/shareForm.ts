@@ -6,6 +6,7 @@ import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
 import type { FormWriter } from "./FormWriter.ts";
+import { takeBackNews } from "./notify.ts";
 import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
 
 /**
@@ -30,7 +31,9 @@ export function mustNotTakeFromPartner({ tenants }: Store, { link }: Form, partn
 /** Stores who has a document from now on. Whoever may no longer edit it, and has it open, doesn't keep it from others. */
 export function changeAccess(writer: FormWriter, form: Form, changes: Partial<Form>): Form {
   const mayEdit = companyWhere(writer.access.store, form.lockedBy ?? "", "edit", { ...form, ...changes });
-  return writer.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
+  const changed = writer.change(form, mayEdit ? changes : { ...changes, lockedBy: undefined });
+  takeBackNews(writer.access.store, changed);
+  return changed;
 }
 
 /**

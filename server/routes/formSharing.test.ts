@@ -49,7 +49,7 @@ test("a document that is handed over twice, and back twice, arrives once", async
   expect(await toldTo(admin)).toEqual(["Handed on<br>Returned by Lan Pham, Lotus Garment Works"]);
 });
 
-test("a document that is taken back from a partner is free, also when the partner was editing it", async () => {
+test("a document that is taken back from a partner is free, also when the partner was editing it, whose news of it end", async () => {
   const { admin, partner } = examples;
   const [{ clientId }] = (await admin.get("account/link/")).json;
   const ways: [() => Promise<Answer>, () => Promise<Answer>][] = [
@@ -62,7 +62,9 @@ test("a document that is taken back from a partner is free, also when the partne
   for (const [share, withdraw] of ways) {
     await share();
     expect((await partner.get(`form/${formId}?applyLock=true`)).status).toBe(200);
+    expect(await toldTo(partner)).not.toEqual([]);
     await withdraw();
+    expect(await toldTo(partner)).toEqual([]);
     expect((await admin.get(`form/${formId}?applyLock=true`)).status).toBe(200);
     await admin.delete(`form/${formId}/lock`);
   }
@@ -281,6 +283,10 @@ test("partners of one document don't learn of each other, and find it by the com
     (await client.get(`form/${shared}/history`)).json.map(({ user }: { user: string }) => user);
   expect(await changers(admin)).toEqual(["Ingrid Solberg", "Lan Pham", "Lan Pham"]);
   expect(await changers(service)).toEqual(["Ingrid Solberg", "Unknown user", "Unknown user"]);
+  const take = async (client: TestClient) => (await client.get(`form/${shared}?applyLock=true`)).text;
+  await take(partner);
+  expect(await take(service)).toContain("This document is being edited by somebody else.");
+  await partner.delete(`form/${shared}/lock`);
   const topics = [{ topicId: shared, topicType: "form" }];
   const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
   const hears = async (client: TestClient) =>

@@ -498,7 +498,7 @@ test("who watches a document hears of it as long as it can be seen, at a partner
   await admin.put(`users/${userId}`, { view: "Own" });
   await rename("B");
   await admin.put(`users/${userId}`, { view: "All" });
-  expect([await heardBy(inspector), await heardBy(partner)]).toEqual([["A"], ["A", "Watched"]]);
+  expect([await heardBy(inspector), await heardBy(partner)]).toEqual([["A"], []]);
 });
 
 /** A new user with one role, signed in. */

@@ -148,7 +148,7 @@ function declareStore(database: Database, release: () => void) {
     businessCategories: open<BusinessCategory>("businessCategories", "id"),
     navigationFilters: open<Owned>("navigationFilters", "filterId"),
     attachmentTypes: open<AttachmentType>("attachmentTypes", "id"),
-    notifications: table<Notification, "user" | "undismissed" | "message">(
+    notifications: table<Notification, "user" | "undismissed" | "message" | "form">(
       "notifications",
       "notificationId",
       {
@@ -156,6 +156,7 @@ function declareStore(database: Database, release: () => void) {
           user: ({ userId }) => userId,
           undismissed: ({ userId, deleted }) => (deleted ? [] : userId),
           message: ({ messageId }) => messageId,
+          form: ({ formIds }) => formIds,
         },
         order: ({ lastChange }) => lastChange,
       },
