@@ -8,6 +8,8 @@ export interface TranslatedItem {
   t: string | undefined;
   /** The text before its translation, when it was translated. */
   ot?: string;
+  /** Its translations by language. */
+  tr?: StoredItem["tr"];
   v: string | undefined;
   f: string | undefined;
   cf: Record<string, unknown>;
@@ -49,6 +51,7 @@ export function translateItems(
     const translated: TranslatedItem = {
       t: translation ?? item.t,
       ...(translation && { ot: item.t }),
+      ...(item.tr && { tr: item.tr }),
       v: value,
       f: item.f,
       cf: withInherited(item.cf, parent?.cf, settings.customFields),

@@ -6,6 +6,7 @@ import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import { Lists } from "../../../data/lists/Lists";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import type { Table } from "../../controls/tables/Table";
 import { openTestForm } from "../testing/openTestForm";
 
 const clock = new ManualClock();
@@ -93,6 +94,23 @@ test.each([
     expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
   },
 );
+
+test.each([null, "de"])("answers that are pasted count in any language, with the locale %s", (locale) => {
+  const items = [
+    { id: "1", t: "Yes", tr: { de: "Ja" } },
+    { id: "2", t: "Partly", tr: { de: "Teilweise" } },
+  ];
+  Lists.loadData([{ id: "l", listId: "l", items }]);
+  Config.locale = locale;
+  const editor = { forceSelection: true };
+  const columns = [{ xtype: "listcol", key: "answer", itemId: "_answer", editor }];
+  const { find } = openTestForm([{ xtype: "table", key: "t", rows: 4, clipboard: true, columns }], {
+    template: { lists: [{ key: "_answer", type: "user", listId: "l" }] },
+  });
+  const { grid, source } = find<Table>("t");
+  grid.clipboard.putCellData("Yes\nja\nTeilweise\npartly");
+  expect(source.records.map((row) => row.get("answer"))).toEqual(["Yes", "Yes", "Partly", "Partly"]);
+});
 
 test.each([
   ["combo", { color: "R", "color-display": "Red" }, {}],

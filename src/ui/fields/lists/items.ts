@@ -2,7 +2,8 @@ import { Entity } from "../../../base/records/Entity";
 import { itemDetails } from "../../../base/templates/listOffers";
 import { searchable } from "../../../base/text/searchFor";
 import { firstWanted } from "../../../base/values/firstWanted";
-import { groupBy } from "../../../base/values/groupBy";
+import { addToGroup, groupBy } from "../../../base/values/groupBy";
+import { isObject } from "../../../base/values/isObject";
 
 /** What a list field offers: plain data, or a record. */
 export type ListItem = Readonly<Record<string, unknown>> | Entity;
@@ -50,6 +51,7 @@ type Kept<Index> = WeakMap<readonly ListItem[], Map<string, Index>>;
 
 const byValue: Kept<ReadonlyMap<unknown, readonly ListItem[]>> = new WeakMap();
 const byPlainText: Kept<ReadonlyMap<string, readonly ListItem[]>> = new WeakMap();
+const byTranslation: Kept<ReadonlyMap<string, readonly ListItem[]>> = new WeakMap();
 
 /**
  * The item that holds a value, also among children. The parts of a list can number their items anew: of several with the
@@ -77,7 +79,8 @@ export function* likenessTo(wanted: ListItem, displayField: string): Generator<I
 
 /**
  * The wanted item whose text differs from this one in nothing but case, accents and blanks at the ends; none where that is
- * true of several texts. Of items with one text it is the first, as ever.
+ * true of several texts. Of items with one text it is the first, as ever. Where no text is like it, names in other languages
+ * count.
  */
 export function findSimilar(
   items: readonly ListItem[],
@@ -87,7 +90,10 @@ export function findSimilar(
   wishes: Iterable<ItemTest> = [],
 ): ListItem | undefined {
   const plain = plainText(text);
-  const found = keptIndex(byPlainText, items, name, indexByPlainText).get(plain)?.filter(isWanted) ?? [];
+  const findIn = (index: ReadonlyMap<string, readonly ListItem[]>) =>
+    index.get(plain)?.filter(isWanted) ?? [];
+  const own = findIn(keptIndex(byPlainText, items, name, indexByPlainText));
+  const found = own.length ? own : findIn(keptIndex(byTranslation, items, name, indexByTranslation));
   const texts = new Set(found.map((item) => valueIn(item, name)));
   return plain && texts.size === 1 ? firstWanted(found, wishes) : undefined;
 }
@@ -144,6 +150,17 @@ function indexByPlainText(
   name: string,
 ): ReadonlyMap<string, readonly ListItem[]> {
   return groupBy(allOf(items), (item) => plainText(valueIn(item, name)));
+}
+
+/** By their names in all languages. */
+function indexByTranslation(items: readonly ListItem[]): ReadonlyMap<string, readonly ListItem[]> {
+  const index = new Map<string, ListItem[]>();
+  for (const item of allOf(items)) {
+    const [original, translations] = ["ot", "tr"].map((name) => valueIn(item, name));
+    const names = [original, ...(isObject(translations) ? Object.values(translations) : [])].map(plainText);
+    for (const name of new Set(names)) addToGroup(index, name, item);
+  }
+  return index;
 }
 
 function plainText(text: unknown): string {
