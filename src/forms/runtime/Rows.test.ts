@@ -330,3 +330,17 @@ test.each([
     expect(find<DynamicPanel>("rows").takesPhotos).toBe(takesPhotos);
   },
 );
+
+test("a row stays when another table that shows it has an entry beside it that is locked", async () => {
+  vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
+  const copy = { ...table, key: "copy", columns: [column("qty"), column("checked")] };
+  const { find, document } = openTestForm([table, copy], {
+    data: { "rows.0.qty": 1, "rows.1.qty": 2, "copy.0.checked": 1 },
+    document: { accessRestriction: { isBlacklist: true, keys: ["copy.checked"] } },
+    template,
+  });
+  for (const left of [1, 1]) {
+    await find<Table>("rows").removeRows();
+    expect(document.countData("rows")).toBe(left);
+  }
+});
