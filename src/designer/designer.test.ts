@@ -609,6 +609,31 @@ test("a deletion leaves nothing selected, and only that of the page takes everyt
   expect(items()).toEqual([]);
 });
 
+test("who deletes a field is told which results need it, or its total", async () => {
+  const column = { xtype: "numbercol", key: "c", summaryType: "sum" };
+  const fields = [..."abde"].map((key) => ({ ...text(key), fieldLabel: `Label ${key}` }));
+  const { editor, select, questions } = openDesigner(
+    [pageOf([...fields, { xtype: "table", key: "t", columns: [column] }, text("a-b")])],
+    {
+      calculations: [
+        { display: "{b}", formula: "{a} * 2" },
+        { display: "{d}", formula: "{t-c-sum} + {a-b}" },
+        { display: "{e}", formula: "{t.0.c} - {a}" },
+      ],
+    },
+  );
+  questions.mockResolvedValue(false);
+  const told = async (...ids: string[]) => {
+    select(...ids);
+    await editor.removeNodes();
+    return questions.mock.lastCall?.[1].split("<br><br>")[1];
+  };
+  expect(await told("_a")).toBe("Without it, these results are wrong: Label b, Label e.");
+  expect(await told("_a", "_b")).toBe("Without it, these results are wrong: Label e.");
+  expect(await told("_c")).toBe("Without it, these results are wrong: Label d, Label e.");
+  expect(await told("_b")).toBeUndefined();
+});
+
 test("a component is selected as long as it is seen, and acted upon once with the box around it", () => {
   const box = { xtype: "container", layout: { type: "absolute" }, items: [text("a")] };
   const { designer, editor, properties, node, select, items } = openDesigner([

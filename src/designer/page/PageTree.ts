@@ -1,7 +1,7 @@
 import { TreeCollection, type TreePlace } from "../../base/records/TreeCollection";
 import { copyPages } from "../../base/templates/copyPages";
 import type { ListBinding } from "../../base/templates/KeyMapRow";
-import { withOtherTexts } from "../../base/templates/movedKeys";
+import { idsIn, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
@@ -10,7 +10,7 @@ import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
 import { type Configs, componentCatalog } from "../catalog/componentCatalog";
 import { FormEditorNode, type NodeData, newNodeData } from "./FormEditorNode";
-import { followSetting } from "./followSetting";
+import { followInBraces, followSetting } from "./followSetting";
 import { deserializePage, serializeNode } from "./pageFormat";
 
 /** What a template keeps for its components under their item ids: their pictures and lists. */
@@ -100,6 +100,26 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     const list = this.template.getListByComponentItemId(itemId);
     const isShort = list instanceof List && list.valueField;
     return isShort || Boolean(configs.dataListV || configs.editor_dataListV);
+  }
+
+  /** What else is calculated from some components of the page, from what is in them, or from their totals. */
+  resultsNeeding(nodes: readonly FormEditorNode[]): string[] {
+    const { template } = this;
+    const needed = new Set(nodes.flatMap(({ withDescendants }) => withDescendants));
+    const otherPages = template.pages.filter(({ itemId }) => itemId !== this.root.itemId);
+    // Every key leads to itself, but those of the needed components lead elsewhere.
+    const keys = new Map(idsIn(otherPages).map(({ id }) => [id, id]));
+    for (const node of this.nodes) {
+      const { dataKey } = node;
+      if (dataKey && !needed.has(node)) keys.set(dataKey, dataKey);
+      else if (dataKey && !keys.has(dataKey)) keys.set(dataKey, `${dataKey}?`);
+    }
+    const variables = template.getCalculationVariables();
+    const isNamedIn = (text = "") => followInBraces(keys, text, variables) !== text;
+    const results = template.calculations.filter(
+      (each) => isNamedIn(each.formula) && !isNamedIn(each.display),
+    );
+    return [...new Set(results.map(({ display = "" }) => template.nameOfField(display.slice(1, -1))))];
   }
 
   /** Lets go of the lists that components bring from their former type, and that the one they have now can't offer. */
