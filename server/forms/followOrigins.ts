@@ -1,4 +1,5 @@
 import { shownContents } from "../../src/base/calculation/shownContents.ts";
+import { withRowsCounted } from "../../src/base/calculation/withRowsCounted.ts";
 import { isInRow, partOf } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey, firstContents } from "../../src/base/entries/firstContents.ts";
 import {
@@ -12,12 +13,13 @@ import {
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
-import type { Values } from "../contents/DocumentRows.ts";
+import { RowSchema, type Values } from "../contents/DocumentRows.ts";
 import { joinContents } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
-import { derivedKeys } from "../contents/refreshDerived.ts";
+import { chartSettings, derivedKeys } from "../contents/refreshDerived.ts";
 import { refreshJoined } from "../contents/refreshJoined.ts";
+import { withOwnSamples } from "../contents/samplesApart.ts";
 import { without } from "../contents/without.ts";
 import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
@@ -131,7 +133,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
     if (relation.pluckKey && relation.pluckKey !== partOf(path ?? "")) return undefined;
     return mergeAgain(forms, new Making(source, target, relation, { pluck: path }), form, { sights, known });
   };
-  const before = merge(earlier, kept ?? {});
+  const placed = kept?.samples && withOwnSamples(kept.samples, form.content, new RowSchema(target));
+  const before = merge(earlier, { ...kept, samples: placed });
   const after = before && merge(origins, before);
   if (!after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   // Earlier servers went by the row's place, where another one can stand by now.
@@ -144,7 +147,25 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const { content } = joinContents(sides, target, { bringsBack: false, isForeign: () => true });
   const { groups, samples } = after;
   const rows = { pluck: row, unnamed };
-  return { rows, target, before: given, present: { ...content, groups, samples, rules: relation.rules } };
+  return {
+    rows,
+    target,
+    before: withSamplesCounted(given, before, target),
+    present: {
+      ...withSamplesCounted(content, after, target),
+      groups,
+      samples,
+      rules: relation.rules,
+    },
+  };
+}
+
+/** With the numbers of samples that follow from what was put into a document: nobody has chosen them, unless they were taken over. */
+function withSamplesCounted(given: FormContent, taken: Values, target: Template): FormContent {
+  const isSetting = chartSettings(target);
+  const keys = new Set(taken.data.map(({ k }) => k));
+  const data = given.data.filter(({ k }) => keys.has(k) || !isSetting(removeKeyIndices(k)));
+  return { ...given, data: withRowsCounted({ ...given, data }, target) };
 }
 
 /** What others take over from a document. */

@@ -77,6 +77,46 @@ function send(taken: { formId: string; data: { k: string }[] }, values: Values, 
   return client.put(`form/${taken.formId}`, { ...taken, data: [...others, ...entries(values)] });
 }
 
+test("in a size chart made of several, later samples stand beside its own ones, and their number follows", async () => {
+  const chart = { xtype: "measurementtable", key: "c", blockSize: 1, blockSizeAdjust: true };
+  const keys = ["c.mp", "c.sizes.name", "c.sizes.measurements._"];
+  const { templateId } = (
+    await examples.admin.post("template/", {
+      name: "Chart",
+      published: true,
+      pages: [{ xtype: "page", items: [chart] }],
+      keyMap: [...keys, "c-sampleCount"].map((key) => ({ key })),
+    })
+  ).json;
+  const map = keys.map((key) => ({ sourceKey: key, targetKey: key, update: true }));
+  const rules = [{ operation: 0, primaryKeys: ["c.mp"] }];
+  const relation = { targetId: "2", templateId, action: 1, createRemote: true, map, rules };
+  await examples.admin.put(`template/${templateId}/merge/templates/2`, relation);
+
+  const samples = (...values: unknown[]) =>
+    Object.fromEntries(values.map((value, at) => [`c.0.sizes.0.measurements.${at}._`, value]));
+  const measure = async (...values: number[]) => {
+    const data = entries({ "c.0.mp": "Chest", "c.0.sizes.0.name": "M", ...samples(...values) });
+    return (await examples.admin.post("form/", { templateId, data })).json.formId;
+  };
+  const formIds = [await measure(1), await measure(2, 3)];
+  const order = { formIds, targetId: "2" };
+  const [{ formId }] = (await examples.admin.post("form/merge/", order)).json.forms;
+  const measured = async () => {
+    const values = await valuesOf(formId);
+    const all = Array.from({ length: 6 }, (_, at) => values[`c.0.sizes.0.measurements.${at}._`]);
+    return [values["c-sampleCount"], ...all.map((value) => value || "-")].join(" ");
+  };
+  expect(await measured()).toBe("3 1 2 3 - - -");
+  await edit(formId, { "c-sampleCount": 4, "c.0.sizes.0.measurements.3._": 9 });
+  await edit(formIds[1], samples(2, 3, 4));
+  expect(await measured()).toBe("5 1 2 3 9 4 -");
+  const taken = await take(formIds[1]);
+  const isLeft = ({ k }: { k: string }) => !/measurements\.[12]/.test(k);
+  await send({ ...taken, data: taken.data.filter(isLeft) }, {});
+  expect(await measured()).toBe("4 1 2 - 9 - -");
+});
+
 test("documents follow those that they were made from, and lose nothing of their own", async () => {
   const origin = await create({ lot: 1, price: 5, note: "" });
   const [{ formId }] = (await makeFrom(origin)).forms;
