@@ -247,7 +247,7 @@ test("default data are added, pasted and copied, but never stored with a key twi
 });
 
 test("rows of default data close up when one is removed, and a typed number means the row", () => {
-  const keys = ["t.0.a", "t.0.s", "t.1.s", "t.2.s"];
+  const keys = ["c.0._", "c.1._", "t.0.a", "t.0.s", "t.1.s", "t.2.s"];
   const template = makeTemplate({ defaultData: [{ name: "One", data: keys.map((k, v) => ({ k, v })) }] });
   const editor = new DefaultDataController({ template });
   const { sets, entries } = editor;
@@ -258,11 +258,12 @@ test("rows of default data close up when one is removed, and a typed number mean
     editor.removeItem();
     return stored();
   };
-  expect(remove("t.0.s")).toEqual(["t.0.a 0", "t.1.s 2", "t.2.s 3"]);
-  expect(remove("t.1.s")).toEqual(["t.0.a 0", "t.1.s 3"]);
+  expect(remove("c.0._")).toEqual(["c.0._ 1", "t.0.a 2", "t.0.s 3", "t.1.s 4", "t.2.s 5"]);
+  expect(remove("t.0.s")).toEqual(["c.0._ 1", "t.0.a 2", "t.1.s 4", "t.2.s 5"]);
+  expect(remove("t.1.s")).toEqual(["c.0._ 1", "t.0.a 2", "t.1.s 5"]);
   const row = entries.rows.records.findIndex(({ k }) => k === "t.1.s");
   change(entries, row, "k", "0");
-  expect(stored()).toEqual(["t.0.a 0", "t.0.s 3"]);
+  expect(stored()).toEqual(["c.0._ 1", "t.0.a 2", "t.0.s 5"]);
 });
 
 test("what a default value brings with it follows the value, unless it was entered itself", async () => {

@@ -1,7 +1,7 @@
 import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
-import { compareDataKeys, rowsAround } from "../../../base/entries/dataKeys";
+import { compareDataKeys } from "../../../base/entries/dataKeys";
 import { withoutRows } from "../../../base/entries/withoutRows";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import { Collection } from "../../../base/records/Collection";
@@ -24,7 +24,7 @@ import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { entryOfText } from "../enteredValue";
 import { fieldChoices } from "../fieldList";
-import { EntryRow, firstKeyOf, keyInRow, nextKeyOf, rowOf, valueToStore } from "./entries";
+import { EntryRow, firstKeyOf, keyInRow, nextKeyOf, rowOf, rowsOf, valueToStore } from "./entries";
 import { followingDetails } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
@@ -227,7 +227,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
   #closeRows(removed: readonly EntryRow[]): void {
     const { source } = this.entries;
     const isLeft = (row: string) => source.records.some(({ k }) => k.startsWith(row));
-    const gone = new Set(removed.flatMap(({ k }) => rowsAround(k)).filter((row) => !isLeft(row)));
+    const gone = new Set(removed.flatMap(({ k }) => rowsOf(k)).filter((row) => !isLeft(row)));
     const { data } = withoutRows({ data: source.records.map(({ k }) => ({ k })), files: [] }, [...gone]);
     source.batch(() => data.forEach(({ k }, at) => void source.records[at].set({ k })));
   }

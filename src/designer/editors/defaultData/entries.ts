@@ -56,3 +56,8 @@ export function nextKeyOf(key: string, keys: readonly string[]): string {
 export function keyInRow(typed: string, key: string): string {
   return /^\d+$/.test(typed) ? key.replace(/[^.]+(?=\.[^.]*$)/, String(Number(typed))) : typed;
 }
+
+/** The paths of the rows that a key lies in. One of several choices has a row, too: "colours.0." */
+export function rowsOf(key: string): string[] {
+  return Array.from(key.matchAll(/\.\d+\./g), ({ index, 0: row }) => key.slice(0, index + row.length));
+}
