@@ -106,6 +106,15 @@ test("a click on a header sorts, another one turns the order", async () => {
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("Item 0");
 });
 
+test("the middle of a right-aligned header sorts, however short its text is", async () => {
+  const grid = itemGrid(3);
+  grid.setColumns([numberColumn<Item>({ dataIndex: "amount", text: "Lot", width: 90 })]);
+  show(grid);
+  const header = page.getByRole("columnheader", { name: "Lot" });
+  await header.click();
+  await expect.element(header).toHaveAttribute("aria-sort", "ascending");
+});
+
 test("one click opens an editor, Tab goes on to the next cell, Enter writes", async () => {
   const grid = itemGrid(3);
   show(grid);

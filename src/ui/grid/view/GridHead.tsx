@@ -109,7 +109,7 @@ const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column
       {isOpen && ref.current && (
         <Menu
           at={ref.current}
-          align="tr-br?"
+          align={column.align === "right" ? "tl-bl?" : "tr-br?"}
           label={column.label}
           entries={() => headerMenu(grid, column)}
           onClose={() => open()}
