@@ -29,6 +29,8 @@ export interface ListItem extends Item {
   t: string;
   /** A short value that is stored in place of the text. */
   v?: string;
+  /** The text in other languages, by their codes. */
+  tr?: Record<string, string>;
   items?: ListItem[];
 }
 

@@ -130,3 +130,16 @@ test.each(["put", "delete"] as const)(
     expect(idsIn(update)).toEqual(idsIn(list).filter((id) => id !== userId));
   },
 );
+
+test("documents are found by what their items are called in another language, also where that is added later", async () => {
+  const { admin } = examples;
+  const all = (await admin.post("list/sync/", { timestamps: {}, limit: false })).json;
+  const { items, ...defects } = all.find(({ name }: { name: string }) => name === "Defects");
+  const found = async (term: string) => (await admin.get(`form/?search=${term}`)).json.forms.length;
+  expect([await found("åpen søm"), await found("offene naht")]).toEqual([1, 0]);
+  const translated = items.map((item: { t: string; tr?: object }) =>
+    item.t === "Open seam" ? { ...item, tr: { ...item.tr, de: "Offene Naht" } } : item,
+  );
+  expect((await admin.put(`list/${defects.listId}`, { ...defects, items: translated })).status).toBe(200);
+  await expect.poll(() => found("offene naht")).toBe(1);
+});

@@ -1,4 +1,5 @@
 import { type Static, Type } from "typebox";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { renameItemsInFilters } from "../admin/itemsInFilters.ts";
 import { mustBeDispensable } from "../admin/references.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -27,9 +28,10 @@ import { changesBetween } from "../lists/changesBetween.ts";
 import { populate, withOwnItems } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Item } from "../records/Item.ts";
-import type { List } from "../records/List.ts";
+import type { List, ListChange } from "../records/List.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
 import { reaches } from "../templates/dividers.ts";
 
 const manyItems = { maxItems: 200_000 };
@@ -131,6 +133,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     if (items.length)
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
     if (before) renameItemsInFilters(store, before, saved);
+    if (items.some(isTranslatedAnew)) renewSearch(store, saved);
     return shown(saved);
   }
 
@@ -138,6 +141,16 @@ export function listRoutes(app: Api, { store }: Server): void {
     caller.mustHave(...editors);
     return ownItem(store.lists, caller, params.listId, "list");
   }
+}
+
+function isTranslatedAnew({ oldItem, newItem }: ListChange["items"][number]): boolean {
+  return Boolean(oldItem && newItem) && !isSameData(oldItem?.tr ?? {}, newItem?.tr ?? {});
+}
+
+/** Documents are also found by what their items are called in other languages. */
+function renewSearch({ templates, forms }: Store, { listId }: List): void {
+  const having = templates.where(({ lists }) => lists.some((each) => each.listId === listId));
+  for (const { templateId } of having) forms.texts.renew(templateId);
 }
 
 /** Ends an upload that is based on an earlier version, unless that was left by itself, and only the answer was lost. */

@@ -6,13 +6,15 @@ import { firstValues } from "../../src/base/entries/firstContents.ts";
 import { NAME } from "../../src/base/templates/namesOrValues.ts";
 import { chosenLabels } from "../../src/base/templates/radioButtons.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { onceFor } from "../../src/base/values/onceFor.ts";
 import type { Form } from "../records/Form.ts";
+import { itemsOf, type List } from "../records/List.ts";
 import type { TagName } from "../records/records.ts";
 import type { Template } from "../records/Template.ts";
 import type { Database } from "./Database.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import { FormTexts } from "./FormTexts.ts";
-import type { Readings } from "./judgedContent.ts";
+import { fieldAt, type Readings } from "./judgedContent.ts";
 import type { LongData } from "./LongData.ts";
 import { among, not, type OpenValue, type Sql, sql } from "./sql.ts";
 import { Table } from "./Table.ts";
@@ -86,7 +88,8 @@ export class FormTable extends Table<Form, keyof typeof keys> {
         if (!template) return firstValues(form.content.data);
         // Of several values of a field, the first counts: what its chosen button is called by now.
         const answers = renamedChoices(new DocumentData(form.content), template);
-        return withLabels(firstValues([...answers, ...shownValues(template)(form)]), template);
+        const data = firstValues([...answers, ...shownValues(template)(form)]);
+        return [...withLabels(data, template), ...translatedNames(data, template, readings)];
       },
     });
   }
@@ -330,3 +333,21 @@ function withLabels(data: DataEntry[], { pages = [] }: Template): DataEntry[] {
     return label && label !== entry.v ? [entry, { k: entry.k + NAME, v: label }] : [entry];
   });
 }
+
+/** What chosen items are called in other languages: whoever reads Vexo in one of these looks for them by these names. */
+function translatedNames(data: DataEntry[], template: Template, { lists }: Readings): DataEntry[] {
+  return data.flatMap(({ k, v }) => {
+    const list = lists.get(fieldAt(template, removeKeyIndices(k))?.listReference?.listId ?? "");
+    const names = list && translationsIn(list).get(v);
+    return names?.map((name) => ({ k: k + NAME, v: name })) ?? [];
+  });
+}
+
+/** By what documents store of the items. */
+const translationsIn = onceFor(({ items, valueField }: List) => {
+  const names = Array.from(
+    itemsOf(items),
+    ({ t, v, tr }) => [(valueField && v) || t, Object.values(tr ?? {})] as const,
+  );
+  return new Map<unknown, string[]>(names.filter(([, translated]) => translated.length));
+});

@@ -8,7 +8,7 @@ import { sql } from "./sql.ts";
  * Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder.
  * The texts of all documents are then indexed anew, which a change in what searches read needs, too.
  */
-const FORMAT = 7;
+const FORMAT = 8;
 
 /** A later server may have noted a format that this one can't read. */
 export function mustKnowFormat(database: Database, folder: string): void {
