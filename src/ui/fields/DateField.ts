@@ -134,12 +134,13 @@ export class DateField extends settings(dateSettings, PickerField) {
 
   protected override pickerKey(event: KeyboardEvent): boolean {
     const { calendar } = this;
-    const days = { ArrowUp: -7, ArrowDown: 7, ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const isTyped = this.typedText !== undefined; // that counts, and not the day at which the calendar stands
+    const days = isTyped ? 0 : { ArrowUp: -7, ArrowDown: 7, ArrowLeft: -1, ArrowRight: 1 }[event.key];
     const months = { PageUp: -1, PageDown: 1 }[event.key];
     if (!calendar || !(days || months || event.key === "Enter")) return super.pickerKey(event);
     if (days) calendar.moveDays(days);
     else if (months) calendar.moveMonths(months);
-    else if (this.typedText === undefined && calendar.isMoved) this.pick(calendar.active);
+    else if (!isTyped && calendar.isMoved) this.pick(calendar.active);
     else this.collapse();
     return false;
   }

@@ -97,9 +97,9 @@ export class PickerField extends settings(pickerSettings, TextField) {
     return !this.isExpanded && !this.isReadOnly && !this.isDisabled;
   }
 
-  /** The arrow down opens the picker. */
+  /** The arrow down opens the picker. Once something is typed or deleted in a table's cell, it goes on to the next one. */
   protected get opensByKey(): boolean {
-    return true;
+    return !this.isTypedIn || this.get("column") === undefined;
   }
 
   /** The buttons that lead to what can be picked. */

@@ -28,6 +28,9 @@ const columns = [
   { xtype: "checkcol", key: "done", text: "Done", width: 70 },
 ];
 
+const list = { items: [{ t: "Yes" }, { t: "Anna" }], forceSelection: true };
+const answer = { xtype: "listcol", key: "answer", text: "Answer", width: 100, editor: list };
+
 test("a row is filled in by keyboard and pointer, and another one is added below it", async () => {
   const { document } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
   const cell = (name: string) =>
@@ -67,9 +70,8 @@ test.each([
 ])(
   "a row that its %s takes out of the filter stays until the keyboard goes to the one below",
   async (key, keys) => {
-    const list = { items: [{ t: "Yes" }, { t: "Anna" }], forceSelection: true };
     const more = [
-      { xtype: "listcol", key: "answer", text: "Answer", width: 100, editor: list },
+      answer,
       { xtype: "listcol", key: "who", text: "Who", width: 100, editor: { xtype: "vexo-tagfield", ...list } },
       { xtype: "gridcol", key: "note", text: "Note", width: 100 },
     ];
@@ -83,6 +85,17 @@ test.each([
     await expect.poll(() => grid.rows.records.map((row) => source.indexOf(row))).toEqual([0, 2]);
   },
 );
+
+test.each([
+  ["answer", "Yes"],
+  ["due", "2026-05-31"],
+])("after Delete, the arrows go on from its %s", async (key, value) => {
+  const data = Object.fromEntries([0, 1, 2].map((row) => [`tbl.${row}.${key}`, value]));
+  const { find } = show({ xtype: "table", key: "tbl", columns: [...columns, answer] }, 900, data);
+  await userEvent.click(document.querySelectorAll(`[role=gridcell][data-column=${key}]`)[0]);
+  await userEvent.keyboard("{Delete}{ArrowDown}{Delete}{ArrowDown}{Delete}{ArrowUp}");
+  expect(find<Table>("tbl").source.records.map((row) => row.get(key) || "")).toEqual(["", "", ""]);
+});
 
 test.each([
   ["number", true, () => page.getByRole("gridcell", { name: "2" })],
