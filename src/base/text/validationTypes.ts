@@ -17,7 +17,7 @@ export const validationTypes: Readonly<Record<string, ValidationType>> = {
   email: {
     isValid: (text) => regex.email.test(text.trim()),
     text: "This is no e-mail address.",
-    keys: /[^\s,;<>()[\]]/,
+    keys: /\S/,
     isTrimmed: true,
   },
   url: {
