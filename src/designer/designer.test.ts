@@ -609,16 +609,17 @@ test("a deletion leaves nothing selected, and only that of the page takes everyt
   expect(items()).toEqual([]);
 });
 
-test("who deletes a field is told which results need it, or its total", async () => {
+test("who deletes a field, or its page, is told which results need it, or its total", async () => {
   const column = { xtype: "numbercol", key: "c", summaryType: "sum" };
   const fields = [..."abde"].map((key) => ({ ...text(key), fieldLabel: `Label ${key}` }));
-  const { editor, select, questions } = openDesigner(
-    [pageOf([...fields, { xtype: "table", key: "t", columns: [column] }, text("a-b")])],
+  const { designer, editor, select, questions } = openDesigner(
+    [pageOf([...fields, { xtype: "table", key: "t", columns: [column] }, text("a-b")]), pageOf([text("f")])],
     {
       calculations: [
         { display: "{b}", formula: "{a} * 2" },
         { display: "{d}", formula: "{t-c-sum} + {a-b}" },
         { display: "{e}", formula: "{t.0.c} - {a}" },
+        { display: "{f}", formula: "{d}" },
       ],
     },
   );
@@ -632,6 +633,8 @@ test("who deletes a field is told which results need it, or its total", async ()
   expect(await told("_a", "_b")).toBe("Without it, these results are wrong: Label e.");
   expect(await told("_c")).toBe("Without it, these results are wrong: Label d, Label e.");
   expect(await told("_b")).toBeUndefined();
+  await designer.removePage();
+  expect(questions.mock.lastCall?.[1]).toMatch(/ wrong: f\.$/);
 });
 
 test("a component is selected as long as it is seen, and acted upon once with the box around it", () => {

@@ -4,6 +4,7 @@ import type { ListBinding } from "../../base/templates/KeyMapRow";
 import { idsIn, withOtherTexts } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
+import { html } from "../../base/text/html";
 import { autoId } from "../../base/values/ids";
 import { List } from "../../data/lists/List";
 import type { Template } from "../../data/templates/Template";
@@ -102,8 +103,8 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     return isShort || Boolean(configs.dataListV || configs.editor_dataListV);
   }
 
-  /** What else is calculated from some components of the page, from what is in them, or from their totals. */
-  resultsNeeding(nodes: readonly FormEditorNode[]): string[] {
+  /** Names what else is calculated from these, from what is in them, or from their totals. Nothing to say is "". */
+  warningWithout(nodes: readonly FormEditorNode[]): string {
     const { template } = this;
     const needed = new Set(nodes.flatMap(({ withDescendants }) => withDescendants));
     const otherPages = template.pages.filter(({ itemId }) => itemId !== this.root.itemId);
@@ -119,7 +120,8 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     const results = template.calculations.filter(
       (each) => isNamedIn(each.formula) && !isNamedIn(each.display),
     );
-    return [...new Set(results.map(({ display = "" }) => template.nameOfField(display.slice(1, -1))))];
+    const names = new Set(results.map(({ display = "" }) => template.nameOfField(display.slice(1, -1))));
+    return names.size ? html`<br><br>Without it, these results are wrong: ${[...names].join(", ")}.` : "";
   }
 
   /** Lets go of the lists that components bring from their former type, and that the one they have now can't offer. */

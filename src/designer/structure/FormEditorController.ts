@@ -129,10 +129,7 @@ export class FormEditorController {
       : "Delete component(s)?";
     const warning =
       "WARNING: Existing data in uploaded documents will be hidden unless you assign the data key to another component.";
-    const results = tree.resultsNeeding(nodes).join(", ");
-    const message = results
-      ? html`${warning}<br><br>Without it, these results are wrong: ${results}.`
-      : warning;
+    const message = warning + tree.warningWithout(nodes);
     if (nodes.length === 0 || !(await UI.confirmWarning(question, message))) return;
     const remove = () => {
       canvas.design.removeNodes(nodes, template);

@@ -19,6 +19,8 @@ export interface DesignTree {
   readonly root: DesignNode;
   nodeOf(itemId: string | undefined): DesignNode | undefined;
   remove(nodes: DesignNode | readonly DesignNode[]): void;
+  /** Markup that names the results which go wrong once these nodes are removed; "" where none does. */
+  warningWithout(nodes: readonly DesignNode[]): string;
 }
 
 declare module "../../ui/screens/ViewController" {

@@ -46,6 +46,7 @@ class Designer extends ViewController {
       inspector: {
         root,
         nodeOf: (itemId) => all(root).find((node) => node.itemId === itemId),
+        warningWithout: () => "",
         remove(nodes) {
           for (const node of all(root))
             node.children = node.children.filter((child) => ![nodes].flat().includes(child));

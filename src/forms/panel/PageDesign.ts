@@ -89,7 +89,7 @@ export class PageDesign implements DropPlace {
       UI.ghostMsg("Cannot remove last page.");
       return;
     }
-    const question = html`Delete "${activePage.caption}"?`;
+    const question = html`Delete "${activePage.caption}"?` + this.#tree.warningWithout([this.#tree.root]);
     if (!(await UI.confirmWarning("Confirm Delete", question))) return;
     const index = pages.children.indexOf(activePage);
     Templates.batch(() => {
