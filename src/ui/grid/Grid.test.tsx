@@ -94,6 +94,19 @@ test("the scrollbar of a wide table has room below the last row", async () => {
   await expect.poll(room).toBeGreaterThan(9);
 });
 
+test("the way to the last row ends there, and not below the grid", async () => {
+  const grid = itemGrid(100, { fullHeight: true });
+  show(grid);
+  const around = document.querySelector("#page") as HTMLElement;
+  around.style.paddingBottom = "100px";
+  await expect.element(page.getByText("Item 1", { exact: true })).toBeVisible();
+  grid.view?.scrollToRow(99);
+  const bottomOf = (element: HTMLElement) => element.getBoundingClientRect().bottom;
+  await expect
+    .poll(() => bottomOf(page.getByText("Item 99").element() as HTMLElement))
+    .toBeGreaterThan(bottomOf(around) - 20);
+});
+
 test("a click on a header sorts, another one turns the order", async () => {
   show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });

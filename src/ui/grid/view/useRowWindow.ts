@@ -97,7 +97,13 @@ function useView<R extends Entity>(
     const view: GridView = {
       scrollToRow: (index, align = "auto", animated = false) => {
         const glides = animated && !matchMedia("(prefers-reduced-motion: reduce)").matches;
-        virtualizer.scrollToIndex(index, { align, behavior: glides ? "smooth" : "auto" });
+        const behavior = glides ? "smooth" : "auto";
+        const last = virtualizer.options.count - 1; // a new row is still to be drawn
+        const isEnd = index >= last && virtualizer.getOffsetForIndex(last, align)?.[1] === "end";
+        // To the virtualizer, the last row ends where the scrolled page does. That can go on below the grid.
+        if (fullHeight && isEnd)
+          virtualizer.scrollToOffset(virtualizer.measurementsCache[last].end, { align: "end", behavior });
+        else virtualizer.scrollToIndex(index, { align, behavior });
         // The browser reports it a moment later. Drawn only then, the row would miss the first key that is typed.
         const isDrawn = virtualizer.getVirtualItems().some((item) => item.index === index);
         if (!glides && !isDrawn)
