@@ -135,6 +135,23 @@ test("a cell range stands for its rows", async () => {
   expect(cells("name")).toEqual(["a"]);
 });
 
+test("rows stay where they were filled in while a question names their numbers", async () => {
+  const { table, grid, edit, cells } = open({ data: names("a", "b", "c") });
+  const [first] = table.source.records;
+  grid.sort(column(table, "name"));
+  grid.selection.select([first]);
+  grid.editing.start(first, column(table, "name"));
+  edit(0, "name", "x");
+  confirm.mockImplementationOnce(async (_title, numbers) => {
+    grid.editing.leave();
+    await clock.advance(1);
+    expect([numbers, grid.rows.numberOf(first)]).toEqual(["1", 1]);
+    return false;
+  });
+  await table.removeRows();
+  expect([cells("name"), grid.rows.numberOf(first)]).toEqual([["x", "b", "c"], 3]);
+});
+
 test("what a filter hides is no place for new rows", () => {
   const { table, grid, cells } = open({ data: names("a", "b", "c"), table: { clipboard: true } });
   grid.editing.start(table.source.records[0], column(table, "name"));

@@ -68,7 +68,7 @@ test.each([
   ["who", "Anna{Enter}{Tab}{Enter}"],
   ["done", "{ArrowDown}"],
 ])(
-  "a row that its %s takes out of the filter stays until the keyboard goes to the one below",
+  "a row that its %s takes out of the filter stays until the keyboard leaves the table",
   async (key, keys) => {
     const more = [
       answer,
@@ -82,9 +82,30 @@ test.each([
     await userEvent.click(cell.querySelector("[role=checkbox], input") ?? cell);
     await userEvent.keyboard(keys);
     expect(source.indexOf(grid.focus.record!)).toBe(2);
+    await userEvent.click(document.body);
     await expect.poll(() => grid.rows.records.map((row) => source.indexOf(row))).toEqual([0, 2]);
   },
 );
+
+test("readings that are corrected in a sorted table go into their own rows, which stay until the keyboard leaves the table", async () => {
+  const data = { "tbl.0.cm": 10, "tbl.1.cm": 20, "tbl.2.cm": 30, "tbl.3.cm": 40 };
+  const { find } = show(
+    { xtype: "table", key: "tbl", columns: [{ xtype: "numbercol", key: "cm" }] },
+    400,
+    data,
+  );
+  const { grid, source } = find<Table>("tbl");
+  const cells = page.getByRole("gridcell");
+  grid.sort(grid.columns.find("cm")!);
+  await cells.first().click();
+  await userEvent.keyboard("25{Enter}21{Enter}");
+  await cells.last().click();
+  await userEvent.keyboard("5{ArrowUp}31{Enter}");
+  expect(source.records.map((row) => row.get("cm"))).toEqual([25, 21, 31, 5]);
+  expect(grid.rows.records).toEqual(source.records);
+  await userEvent.click(document.body);
+  await expect.poll(() => grid.rows.records.map((row) => row.get("cm"))).toEqual([5, 21, 25, 31]);
+});
 
 test.each([
   ["answer", "Yes"],

@@ -47,8 +47,8 @@ export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
   /** Where the keyboard has come to, without an editor: Tab goes on from there. */
   #lastStop: Cell<R> | undefined;
-  /** The row that the keyboard is in keeps its place. This lets it go to the one that it has by now. */
-  #releaseRow = () => {};
+  /** Rows that are filled in keep their places until the keyboard leaves the grid. This lets them go. */
+  #releaseRows = () => {};
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
   constructor(readonly grid: GridModel<R>) {}
@@ -65,7 +65,7 @@ export class CellEditing<R extends Entity> {
     return () => {
       stop();
       this.complete();
-      this.#leaveRow();
+      this.#leaveRows();
     };
   }
 
@@ -109,7 +109,7 @@ export class CellEditing<R extends Entity> {
     const refused = this.grid.marks.of(record, column)?.refused;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
-      this.#releaseRow = this.grid.rows.hold(record);
+      this.#holdRow(record);
       this.edit = {
         grid: this.grid,
         column,
@@ -170,7 +170,7 @@ export class CellEditing<R extends Entity> {
     if (isStillOpen || !this.start(record, column)) return;
     this.edit?.field.retype(text);
     this.#leaveCell();
-    this.#leaveRow();
+    this.#leaveRows();
   }
 
   /** Writes what has been typed so far, if it is right. The edit goes on, and cancelling it takes that back. */
@@ -234,7 +234,7 @@ export class CellEditing<R extends Entity> {
   leave(): void {
     if (!this.edit) return;
     this.complete();
-    this.#leaveRow();
+    this.#leaveRows();
   }
 
   /**
@@ -265,9 +265,8 @@ export class CellEditing<R extends Entity> {
   stopHere(): void {
     const { grid } = this;
     const { row, column } = grid.focus;
-    this.#leaveRow();
-    if (!grid.settings.isFilledIn || row?.kind !== "record" || !column) return;
-    this.#stopAt({ grid, column, row, record: row.record });
+    if (!grid.settings.isFilledIn) this.#leaveRows();
+    else if (row?.kind === "record" && column) this.#stopAt({ grid, column, row, record: row.record });
   }
 
   /** The first cell that can be filled in, from a row on. */
@@ -288,7 +287,7 @@ export class CellEditing<R extends Entity> {
   forgetStop(): void {
     this.#lastStop = undefined;
     this.grid.focus.isBelow = false;
-    this.#leaveRow();
+    this.#leaveRows();
   }
 
   /** @param refused what stays in the cell, to be mended */
@@ -360,12 +359,18 @@ export class CellEditing<R extends Entity> {
 
   #stopAt(cell: Cell<R>): void {
     this.#lastStop = cell;
-    this.#releaseRow = this.grid.rows.hold(cell.record);
+    this.#holdRow(cell.record);
   }
 
-  /** The keyboard has left the row, which stays until a click has hit what was pressed. */
-  #leaveRow(): void {
-    const release = this.#releaseRow;
+  /** In a list, only the row that the keyboard is in keeps its place. */
+  #holdRow(record: R): void {
+    const { rows, settings } = this.grid;
+    this.#releaseRows = rows.hold(record, settings.isFilledIn);
+  }
+
+  /** The keyboard has left the rows, which stay until a click has hit what was pressed: it may be another one of them. */
+  #leaveRows(): void {
+    const release = this.#releaseRows;
     if (!this.edit) currentPress.after(() => void clock.setTimeout(release, 0));
   }
 

@@ -1,7 +1,7 @@
 import {
   action,
   computed,
-  type IObservableValue,
+  createAtom,
   type ObservableMap,
   observable,
   observableRef,
@@ -66,12 +66,8 @@ export interface RowsSettings<R extends Entity> {
   growsAtTop?: boolean;
 }
 
-/** A record, and what it was arranged by when it was held. */
-interface HeldRecord<R extends Entity> {
-  record: R;
-  values: ReadonlyMap<(record: R) => unknown, unknown>;
-  isHeld: IObservableValue<boolean>;
-}
+/** Records that keep their places, with what they were arranged by when they were held. */
+type HeldRecords<R extends Entity> = ReadonlyMap<R, ReadonlyMap<(record: R) => unknown, unknown>>;
 
 const PART_SIZE = 100;
 
@@ -96,26 +92,28 @@ export class Rows<R extends Entity> {
   /** Earlier rows by key. One that hasn't changed stays the same object, and stays drawn. */
   readonly #known = new Map<string, Row<R>>();
 
-  #held: HeldRecord<R> | undefined;
+  #held: HeldRecords<R> | undefined;
+  readonly #holding = createAtom("held records");
 
   constructor(readonly settings: RowsSettings<R>) {
     this.source = settings.source;
   }
 
   /**
-   * Nobody's row goes elsewhere while they fill it in: it keeps its place until another one is held. The returned function
-   * lets it go, unless it has been held again since.
+   * Nobody's row goes elsewhere while they fill it in: it keeps its place until the returned function is called. That lets
+   * all records go, unless one has been held since.
+   * @param withOthers those that are held already stay, too
    */
   @action
-  hold(record: R): () => void {
+  hold(record: R, withOthers = false): () => void {
     const { grouping, sorters, filters } = this;
     const reads = [...sorters, ...(grouping ? [grouping] : [])].map(({ value }) => value);
     const values = new Map([...reads, ...filters.values()].map((read) => [read, this.#asHeld(read)(record)]));
-    const isHeld = observable.box(true);
-    const former = this.#held;
-    this.#held = { record, values, isHeld };
-    former?.isHeld.set(false);
-    return () => runInAction(() => isHeld.set(false));
+    const held = new Map(withOthers ? this.#held : undefined).set(record, values);
+    this.#keep(held);
+    return () => {
+      if (this.#held === held) this.#keep(undefined);
+    };
   }
 
   /** Everything that is shown, from top to bottom. */
@@ -256,11 +254,17 @@ export class Rows<R extends Entity> {
     });
   }
 
+  #keep(held: HeldRecords<R> | undefined): void {
+    this.#held = held;
+    this.#holding.reportChanged();
+  }
+
   #asHeld<T>(read: (record: R) => T): (record: R) => T {
     return (record) => {
-      const held = this.#held;
-      const isKept = held?.record === record && held.values.has(read) && held.isHeld.get();
-      return isKept ? (held.values.get(read) as T) : read(record);
+      const values = this.#held?.get(record);
+      if (!values?.has(read)) return read(record);
+      this.#holding.reportObserved();
+      return values.get(read) as T;
     };
   }
 
