@@ -432,10 +432,13 @@ export function finalInspection({
       },
       {
         formula:
-          "any({samples.points.actual}) ? round({samples.points.actual} - {samples.points.spec}, 1) : null",
+          "any({samples.points.spec}) && any({samples.points.actual}) ? round({samples.points.actual} - {samples.points.spec}, 1) : null",
         display: "{samples.points.off}",
       },
-      { formula: "{cartons.count} * {cartons.each}", display: "{cartons.pieces}" },
+      {
+        formula: "any({cartons.count}) && any({cartons.each}) ? {cartons.count} * {cartons.each} : null",
+        display: "{cartons.pieces}",
+      },
       { formula: "{lot} ? round(sum({cartons.pieces}) / {lot} * 100, 1) : null", display: "{shipped}" },
     ],
 
