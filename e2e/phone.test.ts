@@ -79,6 +79,27 @@ test.concurrent.each([
   }
 });
 
+test.concurrent(
+  "what is typed after a quick choice goes into the field that lay under its list",
+  options,
+  async () => {
+    const page = await signInOn(phone);
+    await newDocument(page, "Final Inspection", "Standard");
+    await page.getByRole("navigation", { name: "Pages" }).getByRole("button", { name: "Next" }).tap();
+    const severity = page.getByRole("combobox", { name: "Severity" });
+    const pieces = page.getByRole("textbox", { name: "Pieces", exact: true });
+    await severity.tap();
+    await page.getByRole("option", { name: "Critical" }).waitFor();
+    const { x, y, height } = (await pieces.boundingBox()) ?? expect.fail("no field");
+    const tap = () => page.touchscreen.tap(x + 9, y + height / 2);
+    await tap();
+    await expect.poll(() => severity.inputValue(), { interval: 10 }).toBe("Critical");
+    await tap();
+    await page.keyboard.type("7");
+    expect(await pieces.inputValue()).toBe("7");
+  },
+);
+
 test.concurrent("menus and calendars use the whole page", options, async () => {
   const page = await signInOn(phone);
   await button(page, "Load Latest").click();

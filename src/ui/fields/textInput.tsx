@@ -3,6 +3,7 @@ import {
   type FormEvent,
   type InputHTMLAttributes,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
   type TextareaHTMLAttributes,
   useRef,
@@ -96,6 +97,10 @@ function textProps(field: TextField) {
     onBeforeInput: (event: FormEvent<Input>) => {
       const { data } = event.nativeEvent as InputEvent;
       if (data?.length === 1 && !field.accepts(data)) event.preventDefault();
+    },
+    // A quick tap after a choice in another field is a double one: it would leave the chosen name selected, without a cursor here.
+    onMouseDownCapture: ({ detail }: MouseEvent) => {
+      if (detail > 1 && !field.hasFocus) getSelection()?.removeAllRanges();
     },
     onFocus: ({ currentTarget }: { currentTarget: Input }) => enterInput(field, currentTarget),
     onKeyDown: (event: KeyboardEvent<Input>) => {
