@@ -124,6 +124,24 @@ test("on a phone the pages are one tap apart, and nothing is cut off", async () 
   expect(width).toBeLessThanOrEqual(390);
 });
 
+test("a finger takes a chosen item away at its × only: beside it, the list opens", async () => {
+  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+  const page = await signIn(await vexo.browser.newContext({ baseURL: vexo.address, ...phone }));
+  await newInspection(page);
+  const colours = page.getByRole("combobox", { name: "Colours" });
+  const remove = page.getByRole("button", { name: "Remove Black" });
+  await colours.tap();
+  await page.getByRole("option", { name: "Black", exact: true }).tap();
+  await page.keyboard.press("Escape");
+
+  const { x, y, height } = (await remove.boundingBox()) ?? expect.fail("no ×");
+  await page.touchscreen.tap(x - 4, y + height / 2);
+  await page.getByRole("option", { name: "Blue Dark", exact: true }).tap();
+  await remove.tap();
+  await remove.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Remove Blue Dark" }).waitFor();
+});
+
 async function newInspection(page: Page): Promise<void> {
   await newDocument(page, "Final Inspection", "Standard");
   await orderOf(page).waitFor();

@@ -48,7 +48,9 @@ drawComponents(TagField, (field) => {
         />
       ))}
       {field.chosen.length > field.maxTags && (
-        <span className="tag">+{field.chosen.length - field.maxTags}</span>
+        <span className="tag">
+          <span>+{field.chosen.length - field.maxTags}</span>
+        </span>
       )}
       {input}
     </div>,
@@ -83,7 +85,7 @@ function TagView({ field, value, place }: { field: TagField; value: unknown; pla
   const text = field.textOf(value);
   return (
     <span className="tag">
-      {field.drawTag?.(value) ?? text}
+      <span>{field.drawTag?.(value) ?? text}</span>
       {!field.isReadOnly && !field.isDisabled && !field.hideTagDeleteButton && (
         <button
           type="button"
