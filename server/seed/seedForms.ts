@@ -61,8 +61,8 @@ export async function seedForms(
         {
           name: "Cutting",
           questions: [
-            { question: "Is fabric inspected before cutting?", ...yes },
-            { question: "Are knives guarded?", ...yes },
+            { question: "Is fabric inspected before cutting?", given: true, ...yes },
+            { question: "Are knives guarded?", given: true, ...yes },
           ],
         },
         {
@@ -70,10 +70,11 @@ export async function seedForms(
           questions: [
             {
               question: "Is every machine maintained on time?",
+              given: true,
               ...partly,
               note: "Line 3 is two weeks late.",
             },
-            { question: "Are needles counted?", ...yes },
+            { question: "Are needles counted?", given: true, ...yes },
           ],
         },
       ],

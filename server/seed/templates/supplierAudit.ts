@@ -101,6 +101,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                     editor: { forceSelection: true },
                   },
                   { xtype: "gridcol", key: "note", export: true, text: "Note", flex: 1, cellWrap: true },
+                  { xtype: "checkcol", key: "given", text: "Given", hidden: true },
                 ],
               },
               {
@@ -161,9 +162,9 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
     ],
 
     conditionalStyles: [
-      // Auditors answer the questions that are there, and may add some.
+      // Auditors answer the questions that are there, and may add some of their own.
       {
-        rule: "any({departments.questions.question})",
+        rule: "{departments.questions.given}",
         style: {},
         config: { readOnly: true },
         fields: ["departments.questions.question"],
@@ -207,6 +208,9 @@ function department(row: number, name: string, questions: string[]) {
   const path = `departments.${row}`;
   return [
     { k: `${path}.name`, v: name },
-    ...questions.map((question, index) => ({ k: `${path}.questions.${index}.question`, v: question })),
+    ...questions.flatMap((question, index) => [
+      { k: `${path}.questions.${index}.question`, v: question },
+      { k: `${path}.questions.${index}.given`, v: true },
+    ]),
   ];
 }
