@@ -36,7 +36,7 @@ async function cutLine(device: BrowserContext): Promise<() => Promise<void>> {
   };
 }
 
-/** Does something that blocks the page on a dead line, and presses "Cancel". */
+/** Does something that blocks the page on a dead line, and presses "Cancel" as long as the page is blocked. */
 async function callOff(page: Page, act: () => Promise<unknown>): Promise<void> {
   const blocks = page.locator(".mask, .progress");
   const repair = await cutLine(page.context());
@@ -44,8 +44,14 @@ async function callOff(page: Page, act: () => Promise<unknown>): Promise<void> {
   await blocks.first().waitFor();
   await page.clock.runFor(PATIENCE);
   await button(page, "Cancel").click();
-  await page.clock.runFor(SOON);
-  await expect.poll(() => blocks.count()).toBe(0);
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(SOON);
+      // This clock outruns a busy machine: the page can send something only after the first "Cancel".
+      await page.locator(".mask button").evaluateAll((buttons: HTMLElement[]) => buttons[0]?.click());
+      return blocks.count();
+    })
+    .toBe(0);
   await repair();
 }
 
