@@ -14,8 +14,8 @@ export interface Position<R extends Entity> {
 export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
-  /** Enter has ended the last cell of a column: what is typed next belongs below it. */
-  isBelow = false;
+  /** Enter or Tab has ended the last cell: what is typed next belongs into a new row, in this column. */
+  below?: Column<R>;
 
   constructor(readonly grid: GridModel<R>) {}
 
@@ -41,7 +41,7 @@ export class CellFocus<R extends Entity> {
   @action
   set({ row, column }: Position<R>): void {
     const { shown } = this.grid.columns;
-    this.isBelow = false;
+    this.below = undefined;
     if (row !== undefined && row !== null) this.rowKey = this.#keyOf(row) ?? this.rowKey;
     if (column === undefined || column === null) return;
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;

@@ -322,6 +322,8 @@ export class BlockTable extends settings(blockSettings, Component) {
   }
 
   protected makeGrid(): GridModel<BlockRow> {
+    const mayAddRow = () => this.toolbar && !this.parametersReadOnly;
+    const addRow = () => this.addRow(grid);
     const grid: GridModel<BlockRow> = new GridModel<BlockRow>({
       owner: this,
       rows: this.rows,
@@ -333,7 +335,9 @@ export class BlockTable extends settings(blockSettings, Component) {
       rowHeight: "auto",
       drawsAll: this.drawsAll,
       isFilledIn: true,
-      addRow: () => this.toolbar && !this.parametersReadOnly && this.addRow(grid),
+      get addRow() {
+        return mayAddRow() ? addRow : undefined;
+      },
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       passesOver: (from, column, row) => this.#passesOver(from, column, row),
       ...this.gridSettings(),

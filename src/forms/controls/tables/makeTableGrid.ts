@@ -18,7 +18,9 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
     selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
     hasClipboard: clipboard,
     isFilledIn: true,
-    addRow: () => table.toolbar && table.mayChangeRows && table.addRows(),
+    get addRow() {
+      return table.toolbar && table.mayChangeRows ? () => table.addRows() : undefined;
+    },
     rowHeight: "auto",
     fullHeight: !height && !table.get("flex"),
     columnLines,

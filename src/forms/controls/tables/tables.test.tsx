@@ -62,6 +62,27 @@ test("what is typed on after the last row goes into new ones, and replaces nothi
   expect(actions()).toEqual(["Sew", "Iron", ""]);
 });
 
+test("Tab goes from a row's last cell into a new row, or on to the next field where there can be none", async () => {
+  const columns = ["kind", "pieces"].map((key) => ({ xtype: "gridcol", key, text: key, flex: 1 }));
+  const { find } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
+  const table = find<Table>("tbl");
+  const rows = () => table.source.records.map((row) => [row.get("kind"), row.get("pieces")]);
+  await page.getByRole("gridcell").first().click();
+  await userEvent.keyboard("Small{Tab}10{Tab}Large{Tab}12{Tab}");
+  expect(rows()).toEqual([
+    ["Small", "10"],
+    ["Large", "12"],
+  ]);
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.closest(".grid")).toBeNull();
+
+  table.set({ toolbar: false });
+  await page.getByRole("gridcell").last().click();
+  await userEvent.keyboard("14{Tab}");
+  expect(document.activeElement?.closest(".grid")).toBeNull();
+  expect(rows()).toHaveLength(2);
+});
+
 test.each([
   ["answer", "Yes{Enter}"],
   ["due", "31 May 2026{Enter}"],

@@ -248,7 +248,7 @@ export class CellEditing<R extends Entity> {
     if (!from) return;
     const next = this.#leaveTo(from, width);
     if (next === undefined) return;
-    this.grid.focus.isBelow = step > 0; // unless another cell is chosen now
+    this.grid.focus.below = step > 0 ? from.column : undefined; // unless another cell is chosen now
     const goesOn = isFilledIn && this.#startFrom(next, width);
     if (!goesOn && step > 0) afterEnter?.(from);
   }
@@ -286,7 +286,7 @@ export class CellEditing<R extends Entity> {
   /** The keyboard has left the grid, or is about to: neither Tab nor typing goes on from the last cell any more. */
   forgetStop(): void {
     this.#lastStop = undefined;
-    this.grid.focus.isBelow = false;
+    this.grid.focus.below = undefined;
     this.#leaveRows();
   }
 
@@ -307,16 +307,17 @@ export class CellEditing<R extends Entity> {
 
   /**
    * Completes the edit, and goes to the next cell that may be edited, also in the next grid of the surface; a negative
-   * step goes back. It goes on from a pick or a box as from an open editor.
+   * step goes back. It goes on from a pick or a box as from an open editor. Returns whether the keyboard stays here.
    */
   startNext(step: 1 | -1): boolean {
     const { grid } = this;
     const from = this.edit ?? this.#presentStop;
     const place = from && this.#leaveTo(from, step);
-    if (place === undefined) return false;
+    if (!from || place === undefined) return false;
     return (
-      this.#startFrom(place, step, from?.column) ||
-      Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from?.column))
+      this.#startFrom(place, step, from.column) ||
+      Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from.column)) ||
+      (step > 0 && this.#stopBelow(from))
     );
   }
 
@@ -324,6 +325,16 @@ export class CellEditing<R extends Entity> {
   startAtEnd(step: 1 | -1, from?: Column<R>): boolean {
     const { rows, columns } = this.grid;
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step, from);
+  }
+
+  /** After the last cell, what is typed begins a new row, if there can be one. Another Tab leaves the grid. */
+  #stopBelow({ column, record }: Cell<R>): boolean {
+    const { focus, settings, columns } = this.grid;
+    const first = columns.shown.find((each) => each.settings.editor);
+    if (focus.below || !first || !settings.addRow || settings.passesOver?.(column, first, record))
+      return false;
+    focus.below = first;
+    return true;
   }
 
   /** Ends the edit of a cell. Returns the place that comes so many cells after it; nothing while the cell can't be left. */

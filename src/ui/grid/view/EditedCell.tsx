@@ -91,19 +91,22 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   const isTyped = field?.typedText !== undefined && !field.isTypedBack;
   const isPart = isTyped && (field.takesNames || SENTENCE.test(field.text));
   const isPassing = isEntry && editing.edit?.isPassing && !isPart && isArrow(event, "Left", "Right");
+  let goesOn = true;
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
   else if (isEntry && isArrow(event, "Up", "Down")) editing.enter(event.key === "ArrowUp" ? -1 : 1);
   else if (event.key === "Tab" || isPassing)
-    editing.startNext(event.shiftKey || event.key === "ArrowLeft" ? -1 : 1);
+    goesOn = editing.startNext(event.shiftKey || event.key === "ArrowLeft" ? -1 : 1);
   else {
     if (editing.edit && /^(Arrow|Home|End|F2)/.test(event.key)) editing.edit.isPassing = false;
     return;
   }
-  event.preventDefault();
   const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
   if (!editing.edit && !isElsewhere) grid.view?.focus();
+  // From the last cell that is filled in, Tab goes on to the next field: what is typed there would replace it.
+  const leaves = event.key === "Tab" && !goesOn && !editing.edit && grid.settings.isFilledIn;
+  if (!leaves) event.preventDefault();
 }
 
 function isArrow(
