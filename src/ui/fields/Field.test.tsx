@@ -220,6 +220,24 @@ test("a press on a tag leaves the focus in its field, and what is typed there", 
   await expect.element(field).toHaveValue("Fr");
 });
 
+test("an open list stays under the finger while the field above it grows by what is ticked", async () => {
+  const items = ["Black", "Blue", "Blue Dark", "White"].map((t) => ({ t }));
+  draw(<Field type="tagfield" label="Colours" items={items} width="200px" />);
+  const box = page.getByLabelText("Colours");
+  await box.click();
+  await expect.element(page.getByRole("option").first()).toBeVisible();
+  const height = () => box.element().closest(".field-box")!.getBoundingClientRect().height;
+  const topOfLast = () => page.getByRole("option").last().element().getBoundingClientRect().top;
+  const [lowest, last] = [height(), topOfLast()];
+  for (const { t } of items) await page.getByRole("option", { name: t, exact: true }).click();
+  await expect.poll(height).toBeGreaterThan(lowest);
+  expect(topOfLast()).toBe(last);
+
+  await userEvent.keyboard("b");
+  const listTop = () => page.getByRole("option").first().element().getBoundingClientRect().top;
+  await expect.poll(listTop).toBeGreaterThanOrEqual(box.element().getBoundingClientRect().bottom);
+});
+
 test("however many tags fit into a line, none below it is empty", async () => {
   const widths = Array.from({ length: 12 }, (_, step) => 100 + 8 * step);
   const labelOf = (width: number) => `Sizes ${width}`;

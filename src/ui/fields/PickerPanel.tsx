@@ -1,16 +1,14 @@
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect } from "react";
 import { FloatingPanel } from "../panels/FloatingPanel";
-import type { Anchor } from "../panels/useAligned";
+import type { Alignment, Anchor } from "../panels/useAligned";
 import { afterLayout, onNewRoom } from "../panels/watchBoxes";
 import { isIOS } from "./device";
 import type { PickerField } from "./PickerField";
 
-interface PickerPanelProps {
+interface PickerPanelProps extends Pick<Alignment, "keepsClear" | "typed"> {
   field: PickerField;
   /** What the panel stands at, when not at the field. */
   at?: Anchor;
-  /** Leaves the field in sight, where one goes on typing. */
-  keepsClear?: boolean;
   label?: string;
   className?: string;
   style?: CSSProperties;

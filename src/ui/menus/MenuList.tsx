@@ -30,7 +30,7 @@ interface MenuListProps {
 /** One list of a menu, with the lists that open out of it. */
 export function MenuList({ entries, at, align, label, className, close, back }: MenuListProps) {
   const list = useRef<HTMLDivElement>(null);
-  useAligned(list, at, align);
+  useAligned(list, at, { align });
 
   // The message may name the entry to choose.
   useLayoutEffect(() => {

@@ -4,15 +4,11 @@ import { classNames } from "../classNames";
 import type { CloseReason } from "../windows/Layer";
 import { LayerContext, useLayer } from "../windows/useLayer";
 import "./panel.css";
-import { type Anchor, useAligned } from "./useAligned";
+import { type Alignment, type Anchor, useAligned } from "./useAligned";
 
-export interface FloatingPanelProps {
+export interface FloatingPanelProps extends Alignment {
   /** What the panel stands at, and moves with. */
   at: Anchor;
-  /** The panel's corner and the anchor's: see `align`. */
-  align?: string;
-  /** Scrolls where there is too little room beside its anchor, instead of covering that. */
-  keepsClear?: boolean;
   /** Called for Escape, and for a press beside the panel and its anchor. */
   onClose?: (reason: CloseReason) => void;
   /** Takes the focus. Lists of a field leave it in the field. */
@@ -28,7 +24,8 @@ export interface FloatingPanelProps {
 }
 
 /** A panel that floats at an element as long as it is drawn. */
-export function FloatingPanel({ at, align, keepsClear, onClose, matchWidth, ...rest }: FloatingPanelProps) {
+export function FloatingPanel(props: FloatingPanelProps) {
+  const { at, align, keepsClear, typed, onClose, matchWidth, ...rest } = props;
   const opener = at instanceof Element ? at : undefined;
   const { takesFocus, passive } = rest;
   const { layer, ref } = useLayer({ close: onClose, closesOutside: true, opener, takesFocus, passive });
@@ -38,7 +35,7 @@ export function FloatingPanel({ at, align, keepsClear, onClose, matchWidth, ...r
     () => (matchWidth ? opener?.getBoundingClientRect().width : undefined),
     [matchWidth, opener],
   );
-  useAligned(ref, at, align, keepsClear ?? passive);
+  useAligned(ref, at, { align, keepsClear: keepsClear ?? passive, typed });
   return createPortal(
     <LayerContext value={layer}>
       <div

@@ -44,6 +44,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
     <PickerPanel
       field={field}
       keepsClear
+      typed={field.typedText ?? ""}
       className="bound-list-panel"
       style={isStretched ? { width: "100vw" } : undefined}
     >
