@@ -1,12 +1,17 @@
 import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { presentValues } from "../../src/base/calculation/convertedChoices.ts";
-import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
+import {
+  countRows,
+  readMeasurements,
+  readTable,
+  type StoredRow,
+} from "../../src/base/calculation/readRows.ts";
 import { rowsWithEntries } from "../../src/base/calculation/withRowsCounted.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { separators } from "../../src/base/numbers/numberFormat.ts";
 import { chosenText } from "../../src/base/templates/chosenText.ts";
-import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { controlType, USUAL_SIGN } from "../../src/base/templates/controlTypes.ts";
 import { shownFiles } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { PageFields } from "../../src/base/templates/PageFields.ts";
@@ -144,6 +149,7 @@ export class PageReader {
       } else {
         if (component.key && !part.rows)
           for (const { k, v } of this.#entriesOf(part)) yield { k, v: readAs(component, v) };
+        if (component.xtype === "chemicaltesttable") yield* this.#usualSigns(place);
         yield* this.entriesIn(part.parts);
         for (const row of part.rows ?? []) yield* this.entriesIn(row.parts);
       }
@@ -220,6 +226,13 @@ export class PageReader {
       const v = this.form.document.getValue(total);
       if (v !== null) yield { k: total, v };
     }
+  }
+
+  /** What a table of tests shows before the limits that have no sign. */
+  #usualSigns(place: string): DataEntry[] {
+    return readMeasurements(this.form, place).flatMap(({ sign }, row) =>
+      sign ? [] : { k: `${place}.${row}.sign`, v: USUAL_SIGN },
+    );
   }
 
   #entriesOf(part: Part): DataEntry[] {

@@ -5,7 +5,7 @@ import { fractionText } from "../../src/base/numbers/fractions.ts";
 import { plainNumber } from "../../src/base/numbers/numberFormat.ts";
 import { showNumber } from "../../src/base/numbers/shownNumbers.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
-import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
+import { NOT_DETECTED, USUAL_SIGN } from "../../src/base/templates/controlTypes.ts";
 import { type NamedRow, nameEntries } from "../../src/base/templates/nameEntries.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { PrintedTable } from "./outlineOf.ts";
@@ -120,7 +120,7 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
         ["Test Method", member("method")],
         ["Unit", member("unit")],
         ...(mdlWidth === 0 ? [] : [["MDL", member("mdl", amount)] satisfies Column]),
-        ["Sign", ({ sign }) => plain(sign) || "≤"],
+        ["Sign", ({ sign }) => plain(sign) || USUAL_SIGN],
         ...(limitPerValue ? [] : [["Limit", member("limit", limit)] satisfies Column]),
       ],
       entryText: (entry) => (limitPerValue ? `Limit ${limit(entry.limit)}\n${found(entry)}` : found(entry)),

@@ -199,7 +199,7 @@ test("results read in files as on the screen of who has ordered them", async () 
   expect(text).toMatch(/ratio 0,67\s.*code 7071234567898\s.*25,412\s.*≤\s.*ND\s.*3\/8/is);
   const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }, analyst));
   expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(
-    expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "ND", 0.375]),
+    expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "≤", "ND", 0.375]),
   );
 });
 

@@ -96,6 +96,8 @@ const chemicalTests: StoredValue[] = [
 
 /** What a chemical test table stores for a result below what its method can detect. */
 export const NOT_DETECTED = -1;
+/** What it shows before a limit for which it stores no sign. */
+export const USUAL_SIGN = "≤";
 
 const matrix: StoredValue[] = [
   { key: ".label", name: ".Label", type: "string" },

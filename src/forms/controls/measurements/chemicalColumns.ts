@@ -1,7 +1,7 @@
 import { sumOf } from "../../../base/numbers/decimals";
 import { parseNumber, plainNumber } from "../../../base/numbers/numberFormat";
 import { limitError } from "../../../base/numbers/numberLimits";
-import { NOT_DETECTED } from "../../../base/templates/controlTypes";
+import { NOT_DETECTED, USUAL_SIGN } from "../../../base/templates/controlTypes";
 import "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
@@ -67,7 +67,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       width: signWidth,
       leastWidth: 32,
       align: "center",
-      toText: (value) => String(value || "≤"),
+      toText: (value) => String(value || USUAL_SIGN),
       renderSummary: () => "",
       editor: { xtype: "combo", items: [{ t: "<" }, { t: "<=" }], editable: false, openOnFocus: true },
       endsOnPick: true,
