@@ -253,6 +253,13 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
+  /** Chooses a cell, and takes the keyboard there: what is typed next goes into it. */
+  goToCell(record: R, column: Column<R>): void {
+    this.focus.set({ row: record, column });
+    this.selection.selectCell?.(record, column);
+    this.view?.focus();
+  }
+
   /** Brings a cell into view, whatever hides it, chooses it, and points it out. The keyboard can follow. */
   async revealCell(record: R, column: Column<R>, takesFocus = false): Promise<void> {
     if (!this.rows.rowOf(record)) this.filters.clear();

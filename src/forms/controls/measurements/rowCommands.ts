@@ -10,10 +10,7 @@ export function addRow({ source, selectedRows }: BlockTable, grid?: GridModel<Bl
   const row = new BlockRow();
   source.insert(last ? source.indexOf(last) + 1 : source.records.length, [row], "edit");
   const column = grid?.columns.shown.find(({ settings }) => settings.editor);
-  if (!grid || !column) return;
-  grid.focus.set({ row, column });
-  grid.selection.selectCell?.(row, column);
-  grid.view?.focus();
+  if (column) grid?.goToCell(row, column);
 }
 
 /** Removes the selected rows, or the last one, after a question. */

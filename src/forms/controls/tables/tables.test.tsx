@@ -7,6 +7,7 @@ import type { PageComponent } from "../../../base/templates/PageComponent";
 import { isEmpty } from "../../../base/values/isEmpty";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import { openTestForm } from "../../runtime/testing/openTestForm";
+import type { FlexTable } from "./flex/FlexTable";
 import type { Table } from "./Table";
 
 function show(component: PageComponent, width: number, data: Record<string, unknown> = {}) {
@@ -206,4 +207,18 @@ test("a free-form table wraps its columns onto bands when it gets narrow", async
   await page.getByText("Q4").click();
   await userEvent.keyboard("Year{Tab}");
   await expect.element(page.getByText("Year")).toBeVisible();
+});
+
+test("in a free-form table, what is typed after a row or column was added goes into it, and replaces nothing", async () => {
+  const { find } = show({ xtype: "flextable", key: "flex", toolbar: true, rows: 1, cols: 1 }, 800);
+  await page.getByRole("button", { name: "Add Row" }).click();
+  await userEvent.keyboard("Washing{Tab}4{Enter}5{Enter}");
+  await page.getByRole("button", { name: "Add Column" }).click();
+  await userEvent.keyboard("Lining{Enter}");
+  expect(JSON.parse(String(find<FlexTable>("flex").getValue()))).toEqual([
+    ["", "", "Lining"],
+    ["", "", ""],
+    ["Washing", "4", ""],
+    ["", "5", ""],
+  ]);
 });

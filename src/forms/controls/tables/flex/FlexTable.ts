@@ -79,9 +79,12 @@ export class FlexTable extends settings(flexSettings, Component) {
     if (text !== this.getValue()) this.silently(() => this.#load(text));
   }
 
-  addRow(): void {
+  /** Adds an empty row at the end, and goes there in one of the bands. */
+  addRow(grid = this.surface.grids[0]): void {
     this.#completeEdit();
-    this.source.add(new TableRow());
+    const row = new TableRow();
+    this.source.add(row);
+    grid.goToCell(row, grid.columns.shown[0]);
   }
 
   /** Removes the selected rows, or the last one, after a question. */
@@ -94,12 +97,17 @@ export class FlexTable extends settings(flexSettings, Component) {
     if (await this.#confirm("Delete Rows?", names)) this.source.remove(rows);
   }
 
-  /** Adds a column, and as many more as make all bands equally wide. */
+  /** Adds a column, and as many more as make all bands equally wide, and goes to its header. */
   addColumn(): void {
     this.#completeEdit();
     const { dataCols, posWidth, valWidth, room } = this;
     const { bands, perBand } = layOutBands({ dataCols: dataCols + 1, posWidth, valWidth, room });
     this.#setColumns(bands * perBand);
+    const [top] = this.source.records;
+    for (const grid of this.surface.grids) {
+      const column = grid.columns.find(`c-${dataCols}`);
+      if (top && column) grid.goToCell(top, column);
+    }
   }
 
   /** Removes the selected columns, or the last one, after a question. The first column always stays. */
@@ -205,7 +213,9 @@ export class FlexTable extends settings(flexSettings, Component) {
   }
 
   #makeBand(first?: GridModel<TableRow>): GridModel<TableRow> {
-    return new GridModel<TableRow>({
+    const mayAddRow = () => this.toolbar;
+    const addRow = () => this.addRow(grid);
+    const grid: GridModel<TableRow> = new GridModel<TableRow>({
       owner: this,
       ...(first ? { rows: first.rows } : { source: this.source }),
       columns: [],
@@ -217,7 +227,11 @@ export class FlexTable extends settings(flexSettings, Component) {
       rowHeight: "auto",
       fullHeight: true,
       drawsAll: this.drawsAll,
+      get addRow() {
+        return mayAddRow() ? addRow : undefined;
+      },
     });
+    return grid;
   }
 
   #columnsOf(from: number, count: number): ColumnSettings<TableRow>[] {
