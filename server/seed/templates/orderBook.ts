@@ -38,7 +38,7 @@ export function orderBook(lists: Lists): TemplateDraft {
               text: "Supplier",
               flex: 2,
               indexed: true,
-              editor: { forceSelection: true },
+              editor: { forceSelection: true, saveCustomFields: true },
             },
             { xtype: "numbercol", key: "pieces", text: "Pieces", format: "0", width: 100, indexed: true },
             {
