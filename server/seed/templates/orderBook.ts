@@ -24,11 +24,19 @@ export function orderBook(lists: Lists): TemplateDraft {
           },
         ]),
         {
+          xtype: "mergeform",
+          text: "Inspect Orders",
+          batchPluckKey: "orders",
+          maxWidth: 200,
+          margin: "0 0 16",
+        },
+        {
           xtype: "table",
           key: "orders",
           title: "Orders",
           toolbar: true,
-          rows: 1,
+          clipboard: true,
+          rows: 20,
           ...box,
           columns: [
             { xtype: "gridcol", key: "order", keyName: "Order", text: "Order No.", flex: 1, indexed: true },
@@ -51,7 +59,6 @@ export function orderBook(lists: Lists): TemplateDraft {
             },
           ],
         },
-        { xtype: "mergeform", text: "Inspect Orders", batchPluckKey: "orders", maxWidth: 200 },
       ]),
     ],
   };
