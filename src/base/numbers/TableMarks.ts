@@ -1,3 +1,4 @@
+import { roundTo } from "./decimals";
 import { type NumberMarks, parseNumber, plainNumber } from "./numberFormat";
 
 const point: NumberMarks = { decimal: ".", thousands: "," };
@@ -44,10 +45,16 @@ export function ownSpelling(table: Iterable<string>): (text: string, places?: nu
   };
 }
 
-/** Asks whether a refused text is a number with other marks than the user's. Begins with a blank, or is empty. */
-export function askForNumber(text: string, places = Number.POSITIVE_INFINITY): string {
-  const meant = ownSpelling([text])(text, places);
-  return meant === text ? "" : ` Do you mean ${meant}?`;
+/** Whether a text such as 1.250 can stand for a thousand, though it was read as a little more than one. */
+export function canBeThousands(text: string, read: number): boolean {
+  return new TableMarks().numbersIn(text).some((number) => Math.abs(number) > Math.abs(read));
+}
+
+/** Asks which number a refused text stands for, as its field would keep it. Begins with a blank, or is empty. */
+export function askForNumber(text: string, places = 12): string {
+  const numbers = new TableMarks().numbersIn(text);
+  if (numbers.every((number) => number === parseNumber(text))) return "";
+  return ` Do you mean ${numbers.map((number) => plainNumber(roundTo(number, places))).join(" or ")}?`;
 }
 
 function marksShownBy(text: string): NumberMarks | undefined {

@@ -90,14 +90,19 @@ test.each([
 });
 
 test.each([
-  [3, "1.250", null, "This is no number. Do you mean 1,25?"],
-  [3, "1.250,5", 1250.5, undefined],
-  [3, "0.125", 0.125, undefined],
-  [2, "1.250", 1250, undefined],
+  [",", 3, "1.250", null, "This is no number. Do you mean 1,25 or 1250?"],
+  [",", 3, "1.250,5", 1250.5, undefined],
+  [",", 3, "0.125", 0.125, undefined],
+  [",", 2, "1.250", 1250, undefined],
+  [",", 0, "12,000", null, "This is no number. Do you mean 12000 or 12?"],
+  [".", 0, "12.000", null, "This is no number. Do you mean 12 or 12000?"],
+  [".", 2, "2.385", null, "This is no number. Do you mean 2.39 or 2385?"],
+  [".", 2, "0.125", 0.13, undefined],
+  [".", 3, "2.385", 2.385, undefined],
 ])(
-  "with room for %i decimals, a user with a decimal comma types %s",
-  (decimalPrecision, text, value, error) => {
-    Object.assign(separators, { decimal: ",", thousands: "." });
+  "a user whose decimal mark is '%s' types, with room for %i decimals, %s",
+  (decimal, decimalPrecision, text, value, error) => {
+    Object.assign(separators, { decimal, thousands: decimal === "," ? "." : "," });
     const field = createStored("numberfield", { decimalPrecision });
     field.enter();
     field.enterText(text);

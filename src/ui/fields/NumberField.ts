@@ -10,7 +10,7 @@ import {
 } from "../../base/numbers/numberFormat";
 import { limitError, readLimit } from "../../base/numbers/numberLimits";
 import { numberInField } from "../../base/numbers/shownNumbers";
-import { askForNumber } from "../../base/numbers/TableMarks";
+import { askForNumber, canBeThousands } from "../../base/numbers/TableMarks";
 import { isBlank } from "../../base/values/isEmpty";
 import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
@@ -106,7 +106,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override textError(text: string): string | undefined {
-    return text.trim() === "" || this.#read(text) !== undefined
+    return text.trim() === "" || this.isTypedBack || this.#read(text) !== undefined
       ? undefined
       : NOT_A_NUMBER + askForNumber(text, this.#places);
   }
@@ -132,12 +132,13 @@ export class NumberField extends settings(numberSettings, TextField) {
     return this.format && this.#isFormatted ? marksOf(this.format) : this.#typedMarks;
   }
 
-  /** "1.234" is doubtful with room for three decimals, or where the format's decimal mark is the user's for thousands. */
+  /** "1.234" is refused where the room for decimals, or the format's marks, say otherwise than the user's marks. */
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
     const isInDoubt = this.#places >= 3 || marksOf(this.format ?? "").decimal === marks.thousands;
     const read = isMobile && this.#places > 0 ? parseKeyedNumber : parseNumber;
-    return read(text, isInDoubt ? marksInDoubt(text, marks) : marks);
+    const number = read(text, isInDoubt ? marksInDoubt(text, marks) : marks);
+    return number !== undefined && this.#places < 3 && canBeThousands(text, number) ? undefined : number;
   }
 
   #fixed(value: number): number {
