@@ -232,7 +232,7 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
 });
 
 test.each([
-  ["950\n1.250", 1.25, [[expect.stringContaining('decimals, not as thousands: "1.250"')]]],
+  ["950\n1.250", 1.25, [[expect.stringMatching(/decimals, not as thousands: .*1\.250/)]]],
   ["980,5\n1.250", 1250, []],
 ])("after a paste of %j, only what could have been thousands is told", (text, read, told) => {
   Object.assign(separators, { decimal: ",", thousands: "." });
