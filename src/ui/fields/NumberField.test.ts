@@ -96,8 +96,8 @@ test.each([
   [",", 2, "1.250", 1250, undefined],
   [",", 0, "12,000", null, "This is no number. Do you mean 12000 or 12?"],
   [".", 0, "12.000", null, "This is no number. Do you mean 12 or 12000?"],
-  [".", 2, "2.385", null, "This is no number. Do you mean 2.39 or 2385?"],
-  [".", 2, "0.125", 0.13, undefined],
+  [".", 0, "0.125", 0, undefined],
+  [".", 2, "2.385", 2.39, undefined],
   [".", 3, "2.385", 2.385, undefined],
 ])(
   "a user whose decimal mark is '%s' types, with room for %i decimals, %s",

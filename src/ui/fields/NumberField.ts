@@ -132,13 +132,16 @@ export class NumberField extends settings(numberSettings, TextField) {
     return this.format && this.#isFormatted ? marksOf(this.format) : this.#typedMarks;
   }
 
-  /** "1.234" is refused where the room for decimals, or the format's marks, say otherwise than the user's marks. */
+  /**
+   * "1.234" is doubtful with room for three decimals, or where the format's decimal mark is the user's for thousands. In a
+   * whole number, nobody means a little more than one.
+   */
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
     const isInDoubt = this.#places >= 3 || marksOf(this.format ?? "").decimal === marks.thousands;
     const read = isMobile && this.#places > 0 ? parseKeyedNumber : parseNumber;
     const number = read(text, isInDoubt ? marksInDoubt(text, marks) : marks);
-    return number !== undefined && this.#places < 3 && canBeThousands(text, number) ? undefined : number;
+    return number !== undefined && this.#places === 0 && canBeThousands(text, number) ? undefined : number;
   }
 
   #fixed(value: number): number {
