@@ -133,8 +133,8 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   /**
-   * "1.234" is doubtful with room for three decimals, or where the format's decimal mark is the user's for thousands. In a
-   * whole number, nobody means a little more than one.
+   * "1.234" is doubtful with room for three decimals, or where the format's decimal mark is the user's for thousands. Where
+   * only whole numbers fit, it is never taken for 1: the user is asked.
    */
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
