@@ -232,19 +232,6 @@ test("pasted texts that are no values of their columns, or lie beyond limits or 
 });
 
 test.each([
-  ["950\n1.250", 1.25, [[expect.stringMatching(/decimals, not as thousands: .*1\.250/)]]],
-  ["980,5\n1.250", 1250, []],
-])("after a paste of %j, only what could have been thousands is told", (text, read, told) => {
-  Object.assign(separators, { decimal: ",", thousands: "." });
-  const ghost = vi.spyOn(UI, "ghostMsg").mockClear();
-  const columns = [{ xtype: "numbercol", key: "mass", decimalPrecision: 3 }];
-  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, rows: 2, columns }]);
-  find<Table>("t").grid.clipboard.putCellData(text);
-  expect(stored()["t.1.mass"]).toBe(read);
-  expect(ghost.mock.calls).toEqual(told);
-});
-
-test.each([
   [{ xtype: "gridcol", editor: { regex: "^[A-Z]+$" } }, "ab", "AB"],
   [{ xtype: "gridcol", editor: { vtype: "email" } }, "ann", "ann@vexo.example "],
   [{ xtype: "listcol", editor: { regex: "^[A-Z]+$" } }, "ab", "AB"],

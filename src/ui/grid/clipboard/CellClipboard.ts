@@ -67,15 +67,12 @@ export class CellClipboard<R extends Entity> {
         settings[kind] === undefined ? [] : rows.map((texts) => texts[place] ?? ""),
       );
     const [spellNumber, spellDate] = [ownSpelling(textsIn("places")), dateSpelling(textsIn("isDate"))];
-    const decimals: string[] = [];
-    const block = rows.slice(0, records.length).map((texts) =>
+    const block = rows.map((texts) =>
       columns.map((column, place): PastedCell<R> => {
         const { places, isDate } = column.settings;
         const text = texts[place] ?? "";
-        if (places === undefined) return { column, text: isDate ? spellDate(text) : text };
-        const spelled = spellNumber(text, places);
-        if (spelled !== spellNumber(text)) decimals.push(text); // only the column's places speak for it
-        return { column, text: spelled };
+        const spelled = isDate ? spellDate(text) : text;
+        return { column, text: places === undefined ? spelled : spellNumber(text, places) };
       }),
     );
     let misfits: PastedCell<R>[] = [];
@@ -98,7 +95,7 @@ export class CellClipboard<R extends Entity> {
       }
     }
     const texts = misfits.map((cell) => cell.text).filter(Boolean);
-    tellOfMisfits(texts, restBeyond(records.length, columns.length, rows), decimals);
+    tellOfMisfits(texts, restBeyond(records.length, columns.length, rows));
   }
 
   /** A text that its column can't hold leaves the cell empty: what was there isn't part of the pasted row. Returns those cells. */
