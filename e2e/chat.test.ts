@@ -64,6 +64,8 @@ test("one creates a channel and writes; the other, on a phone, sees it at once a
   await messageBox(clara).fill("Yes & no.");
   await button(clara, "Send").click();
   await bubble(minh, "Yes & no.").waitFor();
+  await clara.keyboard.type("Why?"); // the box has kept the focus
+  await expect.poll(() => messageBox(clara).inputValue()).toBe("Why?");
   await expectAccessible(minh);
 });
 

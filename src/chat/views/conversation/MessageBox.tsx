@@ -65,6 +65,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
         label="Send"
         color="primary"
         disabled={!mayWrite || isTooLong || !text}
+        onMouseDown={(event) => event.preventDefault()} // the box keeps the focus, and phones their keyboard
         onClick={() => conversation.send()}
       />
     </div>
