@@ -1,6 +1,6 @@
 import { reaction, runInAction } from "mobx";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { parseDate } from "../../base/dates/dates";
+import { parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { type FieldProps, useShownError } from "../../embedded/controls/ControlledField";
 import { formatUtcDate } from "../../embedded/dates";
@@ -12,7 +12,8 @@ export const INVALID_DATE = "INVALID DATE";
 export const MIN_TASK_DATE = "2010-01-01T00:00:00Z";
 
 const FORMAT = "d/m/Y";
-const altFormats: readonly string[] = [];
+/** Whole dates only: the text counts after each key, and "12/01" would be a day on its way to another. */
+const altFormats = ["j M Y", "j.n.Y", "j-n-Y", "Y-m-d"];
 
 interface DateFieldProps extends FieldProps<string> {
   minDate?: string;
@@ -68,7 +69,7 @@ export function DateField({ value, onChange, onFocus, error, minDate, ...rest }:
 
 function dayTyped(text = ""): string {
   if (!text.trim()) return "";
-  const date = parseDate(text, "j/n/Y");
+  const date = parseTypedDate(text, FORMAT, altFormats);
   return date ? `${formatDate(date, "Y-m-d")}T00:00:00Z` : INVALID_DATE;
 }
 
