@@ -1,7 +1,6 @@
 import { titleOf } from "../../base/calculation/applyTpl";
 import { html } from "../../base/text/html";
 import type { Component } from "../../ui/Component";
-import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import { BlockTable } from "../controls/measurements/BlockTable";
 import type { Page } from "../controls/pages/Page";
@@ -99,8 +98,7 @@ export class ExitCheck {
     UI.ghostMsg(`Invalid or missing fields.<br>${advice}${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
-    // An empty time field would fill itself in.
-    const options = { takesFocus: submits && !(component instanceof TimeField && component.isEmpty) };
+    const options = { takesFocus: submits };
     const holdsCells = component instanceof Table || component instanceof BlockTable;
     if (!(holdsCells && component.revealFault(options)))
       this.form.panel?.highlightComponent(component, options);

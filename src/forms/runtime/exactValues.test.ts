@@ -728,14 +728,11 @@ test("the check at exit shows the tab that a fault lies on", () => {
   expect(find<DynamicPages>("rooms").activePage).toBe(find("rooms.1."));
 });
 
-test("a refused Submit gives no focus to an empty time, which would become the present one", () => {
-  const { find, controller, panel } = open([
-    { xtype: "timefield", key: "time", allowBlank: false },
-    { xtype: "textfield", key: "name", allowBlank: false },
-  ]);
-  controller.beforeExit({ submits: true });
+test("a refused Submit leads into the field that is wrong, a refused Exit only to it", () => {
+  const { find, controller, panel } = open([{ xtype: "timefield", key: "time" }]);
+  find<BaseField>("time").enterText("25:99");
+  controller.beforeExit();
   expect(panel.highlightComponent).toHaveBeenLastCalledWith(find("time"), { takesFocus: false });
-  find<BaseField>("time").setValue("09:30");
   controller.beforeExit({ submits: true });
-  expect(panel.highlightComponent).toHaveBeenLastCalledWith(find("name"), { takesFocus: true });
+  expect(panel.highlightComponent).toHaveBeenLastCalledWith(find("time"), { takesFocus: true });
 });

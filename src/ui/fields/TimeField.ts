@@ -21,7 +21,7 @@ const timeSettings = {
 };
 
 /** A time of day. Its value is a text such as "09:30", or null. */
-export class TimeField extends settings(timeSettings, ComboBox) {
+class TimeField extends settings(timeSettings, ComboBox) {
   /** The present time, which an empty field shows while it has the focus. It is stored once somebody takes it. */
   get proposal(): string | undefined {
     const isFree = this.typedText === undefined; // what was refused is still to be corrected
