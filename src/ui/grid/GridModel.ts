@@ -53,8 +53,10 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
    * the one below. As in a field, what is typed is written after each pause, and what is refused stays to be mended.
    */
   isFilledIn?: boolean;
-  /** Adds an empty row and goes there, where the user may: they type on after the last one. */
-  readonly addRow?: () => void;
+  /** Whether the user may add rows now, also by typing on after the last one. */
+  mayAddRow?(): boolean;
+  /** Adds an empty row, and goes there. */
+  addRow?(): void;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */

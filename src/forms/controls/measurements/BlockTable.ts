@@ -322,8 +322,6 @@ export class BlockTable extends settings(blockSettings, Component) {
   }
 
   protected makeGrid(): GridModel<BlockRow> {
-    const mayAddRow = () => this.toolbar && !this.parametersReadOnly;
-    const addRow = () => this.addRow(grid);
     const grid: GridModel<BlockRow> = new GridModel<BlockRow>({
       owner: this,
       rows: this.rows,
@@ -335,9 +333,8 @@ export class BlockTable extends settings(blockSettings, Component) {
       rowHeight: "auto",
       drawsAll: this.drawsAll,
       isFilledIn: true,
-      get addRow() {
-        return mayAddRow() ? addRow : undefined;
-      },
+      mayAddRow: () => this.toolbar && !this.isReadOnly && !this.parametersReadOnly,
+      addRow: () => this.addRow(grid),
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       passesOver: (from, column, row) => this.#passesOver(from, column, row),
       ...this.gridSettings(),

@@ -18,9 +18,8 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
     selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
     hasClipboard: clipboard,
     isFilledIn: true,
-    get addRow() {
-      return table.toolbar && table.mayChangeRows ? () => table.addRows() : undefined;
-    },
+    mayAddRow: () => table.toolbar && table.mayChangeRows,
+    addRow: () => table.addRows(),
     rowHeight: "auto",
     fullHeight: !height && !table.get("flex"),
     columnLines,

@@ -84,6 +84,16 @@ test("Tab goes from a row's last cell into a new row, or on to the next field wh
   expect(rows()).toHaveLength(2);
 });
 
+test.each(["table", "flextable", "measurementtable"])("typing adds no rows to a locked %s", async (xtype) => {
+  const columns = [{ xtype: "gridcol", key: "kind", text: "Kind" }];
+  const { find } = show({ xtype, key: "tbl", columns, toolbar: true, readOnly: true }, 800);
+  const { source } = find<Table>("tbl");
+  const count = source.records.length;
+  await page.getByRole("gridcell").last().click();
+  await userEvent.keyboard("{Tab}x");
+  expect(source.records).toHaveLength(count);
+});
+
 test.each([
   ["answer", "Yes{Enter}"],
   ["due", "31 May 2026{Enter}"],

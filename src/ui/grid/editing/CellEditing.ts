@@ -331,7 +331,7 @@ export class CellEditing<R extends Entity> {
   #stopBelow({ column, record }: Cell<R>): boolean {
     const { focus, settings, columns } = this.grid;
     const first = columns.shown.find((each) => each.settings.editor);
-    if (focus.below || !first || !settings.addRow || settings.passesOver?.(column, first, record))
+    if (focus.below || !first || !settings.mayAddRow?.() || settings.passesOver?.(column, first, record))
       return false;
     focus.below = first;
     return true;

@@ -104,7 +104,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   }
   const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
   if (!editing.edit && !isElsewhere) grid.view?.focus();
-  // From the last cell that is filled in, Tab goes on to the next field: what is typed there would replace it.
+  // Where no cell comes next, Tab leaves the grid: what is typed here would replace the last one.
   const leaves = event.key === "Tab" && !goesOn && !editing.edit && grid.settings.isFilledIn;
   if (!leaves) event.preventDefault();
 }

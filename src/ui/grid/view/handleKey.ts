@@ -30,13 +30,13 @@ function typeOver<R extends Entity>(
   { focus, editing, settings }: GridModel<R>,
   { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
 ): void {
-  const { column, record, below } = focus;
+  const { column } = focus;
   const isCommand = metaKey || ctrlKey !== altKey; // AltGr is both
   const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
   if (!column || !isTyped || isCommand || !settings.isFilledIn) return;
-  if (below && key.length === 1) settings.addRow?.();
-  const isNew = focus.record !== record;
-  if (focus.record) editing.start(focus.record, (isNew && below) || column);
+  const newCell = key.length === 1 && settings.mayAddRow?.() ? focus.below : undefined;
+  if (newCell) settings.addRow?.();
+  if (focus.record) editing.start(focus.record, newCell ?? column);
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */

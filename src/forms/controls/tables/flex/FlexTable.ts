@@ -213,8 +213,6 @@ export class FlexTable extends settings(flexSettings, Component) {
   }
 
   #makeBand(first?: GridModel<TableRow>): GridModel<TableRow> {
-    const mayAddRow = () => this.toolbar;
-    const addRow = () => this.addRow(grid);
     const grid: GridModel<TableRow> = new GridModel<TableRow>({
       owner: this,
       ...(first ? { rows: first.rows } : { source: this.source }),
@@ -227,9 +225,8 @@ export class FlexTable extends settings(flexSettings, Component) {
       rowHeight: "auto",
       fullHeight: true,
       drawsAll: this.drawsAll,
-      get addRow() {
-        return mayAddRow() ? addRow : undefined;
-      },
+      mayAddRow: () => this.toolbar && !this.isReadOnly,
+      addRow: () => this.addRow(grid),
     });
     return grid;
   }
