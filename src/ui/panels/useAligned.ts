@@ -11,7 +11,7 @@ export interface Alignment {
   align?: string;
   /** Scrolls where there is too little room beside its anchor, instead of covering that. */
   keepsClear?: boolean;
-  /** What is typed into a field that grows by what is picked: until that changes, the next line stays under the finger. */
+  /** What is typed into the anchor, a field that grows by each pick. Until it changes, the list stays under the finger. */
   typed?: string;
 }
 
