@@ -25,11 +25,11 @@ function shown(field: ReturnType<typeof combo>) {
   return field.list?.rows.map(({ item }) => field.itemText(item));
 }
 
-test("typing offers what contains the text, whatever its case and accents, and Enter takes the best", () => {
+test("typing offers what contains the text, whatever its case and accents, and Enter takes what begins with it", () => {
   const field = combo();
   field.enterText("ÁN ");
   expect(shown(field)).toEqual(["Banana", "Anchor"]);
-  press(field, "ArrowDown", "Enter");
+  press(field, "Enter");
   expect([field.value, field.text, field.isExpanded]).toEqual(["a", "Anchor", false]);
   field.enterText("xyz");
   expect(field.isExpanded).toBe(false);

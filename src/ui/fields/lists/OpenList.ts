@@ -186,10 +186,14 @@ export class OpenList {
     return searchable(this.field.itemText(item)).startsWith(searchable(text));
   }
 
-  /** The item whose whole text was typed, else the first. */
+  /** The item whose whole text was typed, else the first that begins with it, else the first. */
   protected bestOf(items: readonly ListItem[]): ListItem | undefined {
-    const { ownItem, itemText } = this.field;
-    const best = (this.query ? findByText(items, this.query, itemText) : undefined) ?? items[0];
+    const { query, field } = this;
+    const { ownItem, itemText } = field;
+    const best =
+      (query ? findByText(items, query, itemText) : undefined) ??
+      items.find((item) => this.#begins(item, query.trim())) ??
+      items[0];
     const isOwn = ownItem && best && itemText(ownItem) === itemText(best) && items.includes(ownItem);
     return isOwn ? ownItem : best;
   }
