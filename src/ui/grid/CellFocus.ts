@@ -1,4 +1,4 @@
-import { action, computed, observable } from "mobx";
+import { action, computed, observable, observableRef } from "mobx";
 import type { Entity } from "../../base/records/Entity";
 import type { Column } from "./columns/Column";
 import type { GridModel } from "./GridModel";
@@ -15,7 +15,7 @@ export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
   /** Enter or Tab has ended the last cell: what is typed next belongs into a new row, in this column. */
-  below?: Column<R>;
+  @observableRef accessor below: Column<R> | undefined;
 
   constructor(readonly grid: GridModel<R>) {}
 
@@ -62,6 +62,10 @@ export class CellFocus<R extends Entity> {
   @action
   move(rows: number, columns: number): boolean {
     const { grid } = this;
+    if (this.below && rows < 0) {
+      this.below = undefined;
+      return true;
+    }
     const row = this.rowKey === undefined ? -1 : grid.rows.indexOf(this.rowKey);
     const column = this.column ? (grid.columns.places.get(this.column) ?? 0) : 0;
     const nextRow = this.#stopFrom(clamp(Math.max(row + rows, 0), grid.rows.all.length), rows < 0 ? -1 : 1);

@@ -69,7 +69,7 @@ test("Tab goes from a row's last cell into a new row, or on to the next field wh
   const table = find<Table>("tbl");
   const rows = () => table.source.records.map((row) => [row.get("kind"), row.get("pieces")]);
   await page.getByRole("gridcell").first().click();
-  await userEvent.keyboard("Small{Tab}10{Tab}Large{Tab}12{Tab}");
+  await userEvent.keyboard("Small{Enter}{Tab}10{Tab}Large{Tab}12{Tab}");
   expect(rows()).toEqual([
     ["Small", "10"],
     ["Large", "12"],

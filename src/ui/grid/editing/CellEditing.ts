@@ -248,9 +248,11 @@ export class CellEditing<R extends Entity> {
     if (!from) return;
     const next = this.#leaveTo(from, width);
     if (next === undefined) return;
-    this.grid.focus.below = step > 0 ? from.column : undefined; // unless another cell is chosen now
     const goesOn = isFilledIn && this.#startFrom(next, width);
-    if (!goesOn && step > 0) afterEnter?.(from);
+    if (goesOn || step < 0) return;
+    this.#stopBelow(from.column);
+    this.#lastStop = from;
+    afterEnter?.(from);
   }
 
   /** Completes the edit of a cell from which something was picked. The keyboard stays in the grid. */
@@ -317,7 +319,7 @@ export class CellEditing<R extends Entity> {
     return (
       this.#startFrom(place, step, from.column) ||
       Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step, from.column)) ||
-      (step > 0 && this.#stopBelow(from))
+      (step > 0 && this.#stopBelow())
     );
   }
 
@@ -327,13 +329,11 @@ export class CellEditing<R extends Entity> {
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step, from);
   }
 
-  /** After the last cell, what is typed begins a new row, if there can be one. Another Tab leaves the grid. */
-  #stopBelow({ column, record }: Cell<R>): boolean {
-    const { focus, settings, columns } = this.grid;
-    const first = columns.shown.find((each) => each.settings.editor);
-    if (focus.below || !first || !settings.mayAddRow?.() || settings.passesOver?.(column, first, record))
-      return false;
-    focus.below = first;
+  /** After the last cell, what is typed begins a new row, if there can be one. */
+  #stopBelow(column = this.grid.columns.shown.find(({ settings }) => settings.editor)): boolean {
+    const { focus, settings } = this.grid;
+    if (!column || focus.below || !settings.mayAddRow?.()) return false;
+    focus.below = column;
     return true;
   }
 

@@ -81,6 +81,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         grid.isMeasured && "measured",
         columns.areSqueezed && "squeezed",
         grid.selection.selectsCells && "selects-cells",
+        grid.focus.below && "goes-below",
       )}
       style={{ ...sizes, ...style }}
       tabIndex={0}
