@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { parseNumber, separators } from "./numberFormat";
-import { ownSpelling } from "./TableMarks";
+import { ownSpelling, readPastedNumber } from "./TableMarks";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
@@ -26,11 +26,11 @@ test.each([
   [12, ["21.125", "2.000"], [21.125, 2]],
   [4, ["7.391", "12,5"], [7391, 12.5]],
   [2, ["2.385", "1.250"], [2385, 1250]],
-])(
-  "where nothing tells the marks, a column of %i decimals reads %j as its own numbers",
-  (places, table, numbers) => {
-    Object.assign(separators, { decimal: ",", thousands: "." });
-    const spell = ownSpelling(table);
-    expect(table.map((text) => parseNumber(spell(text, places)))).toEqual(numbers);
-  },
-);
+  [0, ["1.250", "980", "2,6"], [1250, 980, 3]],
+  [0, ["1,250", "12,000", "980"], [undefined, undefined, 980]],
+  [0, ["1.250,000", "12,000"], [1250, 12]],
+])("with a decimal comma, a column of %i decimals reads %j as its own numbers", (places, table, numbers) => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const spell = ownSpelling(table);
+  expect(table.map((text) => readPastedNumber(spell(text, places), places))).toEqual(numbers);
+});

@@ -34,6 +34,7 @@ export class TableMarks {
 /**
  * Spells the numbers of a table as its user would type them. A mark that is decimal in one of them is so in all. Where
  * nothing tells what 2.385 means, it is no thousands if its column has room for three decimals; elsewhere it is as typed.
+ * A 12.000 that surely means 12 becomes that for a column of whole numbers, which takes no other.
  */
 export function ownSpelling(table: Iterable<string>): (text: string, places?: number) => string {
   const marks = new TableMarks();
@@ -41,8 +42,15 @@ export function ownSpelling(table: Iterable<string>): (text: string, places?: nu
   return (text, places = 0) => {
     const numbers = marks.numbersIn(text).sort((one, other) => Math.abs(one) - Math.abs(other));
     const isClear = numbers.length === 1 || (numbers.length > 1 && (places >= 3 || marks.areMixed));
-    return isClear && parseNumber(text) !== numbers[0] ? plainNumber(numbers[0]) : text;
+    return isClear && (places === 0 || parseNumber(text) !== numbers[0]) ? plainNumber(numbers[0]) : text;
   };
+}
+
+/** Reads a pasted number, as `ownSpelling` spells it. Where only whole ones fit, 1.250 is refused: it is never taken for 1. */
+export function readPastedNumber(text: string, places: number): number | undefined {
+  const number = parseNumber(text);
+  if (number === undefined || (places === 0 && canBeThousands(text, number))) return undefined;
+  return roundTo(number, places);
 }
 
 /** Whether a text such as 1.250 can stand for a thousand, though it was read as a little more than one. */

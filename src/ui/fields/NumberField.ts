@@ -10,7 +10,7 @@ import {
 } from "../../base/numbers/numberFormat";
 import { limitError, readLimit } from "../../base/numbers/numberLimits";
 import { numberInField } from "../../base/numbers/shownNumbers";
-import { askForNumber, canBeThousands } from "../../base/numbers/TableMarks";
+import { askForNumber, canBeThousands, readPastedNumber } from "../../base/numbers/TableMarks";
 import { isBlank } from "../../base/values/isEmpty";
 import { valueOfType } from "../../base/values/valueOfType";
 import { optional, registerType, settings } from "../Component";
@@ -101,8 +101,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override readPasted(text: string): unknown {
-    const number = parseNumber(text);
-    return number === undefined ? undefined : this.#fixed(number);
+    return readPastedNumber(text, this.#places);
   }
 
   protected override textError(text: string): string | undefined {

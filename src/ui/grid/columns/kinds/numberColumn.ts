@@ -1,5 +1,4 @@
-import { roundTo } from "../../../../base/numbers/decimals";
-import { parseNumber } from "../../../../base/numbers/numberFormat";
+import { readPastedNumber } from "../../../../base/numbers/TableMarks";
 import type { Entity } from "../../../../base/records/Entity";
 import { placesOf } from "../../../../base/templates/placesOf";
 import { textOfType } from "../../../../base/values/textOfType";
@@ -25,10 +24,7 @@ export function numberColumn<R extends Entity>({
     fitsContent: true,
     toText: (value) => textOfType(value, "number", format),
     places,
-    parse: (text) => {
-      const number = parseNumber(text);
-      return number === undefined ? undefined : roundTo(number, places);
-    },
+    parse: (text) => readPastedNumber(text, places),
     ...settings,
     editor: editorOf("numberfield", editor && { format, ...editor }),
   };
