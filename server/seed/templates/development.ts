@@ -39,7 +39,7 @@ export const labTest: TemplateDraft = {
       fieldset("Fabric", [
         ...styleFields(),
         field("textfield", "report", "Report Number", { indexed: true }),
-        field("numberfield", "column", "Water Column in mm", { indexed: true }),
+        field("numberfield", "column", "Water Column in mm", { decimalPrecision: 0, indexed: true }),
         { xtype: "checkbox", key: "passed", boxLabel: "Passed", indexed: true },
       ]),
     ]),

@@ -48,7 +48,14 @@ export function orderBook(lists: Lists): TemplateDraft {
               indexed: true,
               editor: { forceSelection: true, saveCustomFields: true },
             },
-            { xtype: "numbercol", key: "pieces", text: "Pieces", format: "0", width: 100, indexed: true },
+            {
+              xtype: "numbercol",
+              key: "pieces",
+              text: "Pieces",
+              decimalPrecision: 0,
+              width: 100,
+              indexed: true,
+            },
             {
               xtype: "datecol",
               key: "ready",

@@ -49,7 +49,12 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
           field("datefield", "date", "Date", { autofill: "date", indexed: true, export: true }),
           field("textfield", "auditor", "Auditor", { export: true, autofill: "userrealname" }),
           // Shown from the start, stored only once it is changed.
-          field("numberfield", "shifts", "Shifts a Day", { keyName: "Shifts", value: 1, minValue: 1 }),
+          field("numberfield", "shifts", "Shifts a Day", {
+            keyName: "Shifts",
+            value: 1,
+            minValue: 1,
+            decimalPrecision: 0,
+          }),
           field("touchslider", "impression", "First Impression", {
             keyName: "Impression",
             minValue: 0,
