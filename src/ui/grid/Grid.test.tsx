@@ -107,6 +107,23 @@ test("the way to the last row ends there, and not below the grid", async () => {
     .toBeGreaterThan(bottomOf(around) - 20);
 });
 
+test("the last row stays where it is when it gets higher with its editor", async () => {
+  const grid = itemGrid(30, { fullHeight: true, rowHeight: "auto" });
+  show(grid);
+  const around = document.querySelector("#page") as HTMLElement;
+  around.style.paddingBottom = "200px";
+  grid.view?.scrollToRow(29);
+  const last = page.getByText("Item 29");
+  await expect.element(last).toBeInViewport();
+  around.scrollTop += 1;
+  await expect.poll(() => grid.view?.scrollTop).toBe(around.scrollTop);
+  const { scrollTop } = around;
+  grid.view?.scrollToRow(29);
+  (last.element().closest(".grid-row") as HTMLElement).style.height = "40px";
+  for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+  expect(around.scrollTop).toBe(scrollTop);
+});
+
 test("a click on a header sorts, another one turns the order", async () => {
   show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });

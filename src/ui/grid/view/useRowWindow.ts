@@ -99,11 +99,13 @@ function useView<R extends Entity>(
         const glides = animated && !matchMedia("(prefers-reduced-motion: reduce)").matches;
         const behavior = glides ? "smooth" : "auto";
         const last = virtualizer.options.count - 1; // a new row is still to be drawn
-        const isEnd = index >= last && virtualizer.getOffsetForIndex(last, align)?.[1] === "end";
+        const edge =
+          fullHeight && index >= last ? virtualizer.getOffsetForIndex(last, align)?.[1] : undefined;
         // To the virtualizer, the last row ends where the scrolled page does. That can go on below the grid.
-        if (fullHeight && isEnd)
+        if (edge === "end")
           virtualizer.scrollToOffset(virtualizer.measurementsCache[last].end, { align: "end", behavior });
-        else virtualizer.scrollToIndex(index, { align, behavior });
+        // Told to keep it in view, it would go there once the row gets higher with its editor.
+        else if (edge !== "auto") virtualizer.scrollToIndex(index, { align, behavior });
         // The browser reports it a moment later. Drawn only then, the row would miss the first key that is typed.
         const isDrawn = virtualizer.getVirtualItems().some((item) => item.index === index);
         if (!glides && !isDrawn)
