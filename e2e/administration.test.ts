@@ -71,8 +71,9 @@ test("a tag whose first answer was lost is there once", async () => {
     await route.abort();
   });
   await press(page, "Add Tag");
+  const loss = page.waitForEvent("requestfailed", (request) => request.method() === "POST");
   await typeNew("Late <b>");
-  await page.getByText("No internet connection").waitFor();
+  await loss;
   await type("Late <b>", "bgColor", "#FFFF00");
   await saved(page);
   await page.reload();

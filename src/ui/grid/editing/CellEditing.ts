@@ -250,8 +250,10 @@ export class CellEditing<R extends Entity> {
     if (next === undefined) return;
     const goesOn = isFilledIn && this.#startFrom(next, width);
     if (goesOn || step < 0) return;
-    this.#stopBelow(from.column);
-    this.#lastStop = from;
+    if (isFilledIn) {
+      this.#stopBelow(from.column);
+      this.#lastStop = from;
+    }
     afterEnter?.(from);
   }
 
