@@ -83,7 +83,7 @@ export function parseTypedDate(
 
 function typedFormats(shown: string): readonly string[] {
   const isDayFirst = /^[dj]\W[mn]/.test(shown) || (dateOrder.isDayFirst && !/^[mn]\W[dj]/.test(shown));
-  return [...(isDayFirst ? dayFirstFormats : monthFirstFormats), "j.n.Y", "j.n.y", "Y/n/j"];
+  return [...(isDayFirst ? dayFirstFormats : monthFirstFormats), "j.n.Y", "j.n.y", "j.n.", "j.n", "Y/n/j"];
 }
 
 /** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */
