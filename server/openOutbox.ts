@@ -11,7 +11,7 @@ export function openOutbox(folder: string, store: Store, log: (line: string) => 
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   return async (mail: Mail): Promise<void> => {
     const id = newId();
-    const names = (mail.attachments ?? []).map(({ name }, index) => `${id}-${index + 1} ${safeName(name)}`);
+    const names = (mail.attachments ?? []).map(({ name }, index) => safeName(`${id}-${index + 1} ${name}`));
     for (const [index, { path }] of (mail.attachments ?? []).entries()) await attach(names[index], path);
     const path = pathFor(`${id}.txt`);
     await writeFile(path, `${headersOf(mail, names)}\n${mail.text}\n`);

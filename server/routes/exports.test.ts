@@ -552,4 +552,9 @@ test("a mail goes out once, in the caller's name, with its print, and takes no f
     "Bcc: b@x.example",
     "Subject: Hi To: c@x.example",
   ]);
+
+  const titled = (await admin.post("form/", { templateId: inspection.templateId, title: "x".repeat(300) }))
+    .json;
+  const answer = await admin.post("export/emailpdf/", { formIds: [titled.formId], email });
+  expect(answer.status, "its print fits into a folder").toBe(200);
 });
