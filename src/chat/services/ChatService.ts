@@ -271,6 +271,13 @@ export class ChatService extends StatefulService {
     return hasOlder;
   }
 
+  /** Loads the messages that a conversation opens with: those since the user last read it, or to newcomers the newest. */
+  async loadNews(channelId: string): Promise<void> {
+    const { readMessageId = channelId } = this.#entry(channelId) ?? {};
+    if (readMessageId === channelId) await this.loadChannelMessages(channelId);
+    else await this.loadBackTo(channelId, readMessageId);
+  }
+
   /** Loads a channel's messages as far back as the one before a given one, or else all. */
   async loadBackTo(channelId: string, messageId: string): Promise<void> {
     const isThere = () => {
@@ -396,7 +403,7 @@ export class ChatService extends StatefulService {
   #loadSelection(): void {
     const channelId = this.#readableSelection;
     if (channelId && !this.#entry(channelId)?.areMessagesLoaded)
-      this.loadChannelMessages(channelId).catch(reportFailure);
+      this.loadNews(channelId).catch(reportFailure);
   }
 
   #noteGap({ channelId, latestMessage }: ChannelEntry): void {

@@ -92,7 +92,7 @@ test("the newest message stays in view when the window changes its width, and wh
 });
 
 test("a conversation that the user is taken out of leaves the window", async () => {
-  const { hub } = await openChat();
+  const { hub } = await openChat({ readMessageId: "m40" });
   await expect.element(bubble("Text 40")).toBeVisible();
   hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" });
   await expect.element(box).not.toBeInTheDocument();

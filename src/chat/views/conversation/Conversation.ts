@@ -108,8 +108,12 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   startVideoCall = () => app.fire("vexo_chat_videocall_start", this.userChannel.channelId, this.look.name);
 
-  reload = (): Promise<void> =>
-    this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
+  reload = (): Promise<void> => {
+    const { service } = this.chat;
+    const { channelId } = this.userChannel;
+    const load = service.loadNews(channelId).then(() => service.refreshMessages(channelId));
+    return load.catch(reportFailure);
+  };
 
   type = (text: string) =>
     this.draft.keep([...this.outgoing, text].filter(Boolean).join("\n")).catch(reportFailure);

@@ -40,7 +40,8 @@ test("however much is new since what was read last, the list stays there", async
 
 test.each([
   ["m96", "m96"],
-  ["m2", "m100"],
+  ["m2", "m2"],
+  ["c", "m100"], // nothing yet
 ])(
   "read up to %s of 100, the list opens at %s, and doesn't go back there from the end",
   async (readMessageId, first) => {

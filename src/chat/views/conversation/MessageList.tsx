@@ -127,7 +127,7 @@ export class MessageList {
     return messages[(next < 0 ? messages.length : next) - 1];
   }
 
-  /** The place of the last message that counts as read: -1 before the first, undefined where it isn't loaded. */
+  /** The place of the last message that counts as read: -1 before the first, undefined for newcomers to a long talk. */
   get #readIndex(): number | undefined {
     const { readMessageId, channelId } = this.userChannel;
     const index = this.messages.findLastIndex(({ messageId }) => messageId === readMessageId);
