@@ -63,6 +63,9 @@ export class Radio extends Checkbox {
   override toggle(): void {
     if (!this.value) super.toggle();
   }
+
+  /** The group has the focus for all of them. Chromium's Tab stops at every button when the focused one is drawn anew. */
+  override enter(): void {}
 }
 
 registerType("checkbox", Checkbox);

@@ -136,6 +136,16 @@ test("the last of several answers that are pressed holds", async () => {
   }
 });
 
+test("one Tab leaves a question open, and goes on to the next", async () => {
+  const items = ["Yes", "No"].map((boxLabel) => ({ boxLabel, keyName: boxLabel }));
+  draw(
+    ["Clean", "Dry", "Whole"].map((label) => <Field key={label} type="radiogroup" {...{ label, items }} />),
+  );
+  await userEvent.keyboard("{Tab}{Tab} {Tab}{ArrowDown}");
+  const answers = page.getByRole("radio").elements() as HTMLInputElement[];
+  expect(answers.map(({ checked }) => checked)).toEqual([false, false, true, false, false, true]);
+});
+
 test.each([
   [true, "France"],
   [false, "VIET NAMFrance"],
