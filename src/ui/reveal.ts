@@ -7,7 +7,7 @@ const FOCUSABLE = "input:enabled, textarea:enabled, button:enabled, [tabindex='0
 
 interface RevealOptions {
   highlight?: boolean;
-  /** The first thing in the element that can have the focus gets it, but for phones: their keyboard covers half of the page. */
+  /** The first thing in the element that Tab leads to gets the focus, but for phones: their keyboard covers half of the page. */
   takesFocus?: boolean;
   block?: ScrollLogicalPosition;
 }
@@ -30,6 +30,6 @@ export function reveal(
 
 function focusIn(element: HTMLElement): void {
   const takers = element.querySelectorAll<HTMLElement>(FOCUSABLE);
-  const first = [...takers].find((taker) => taker.getClientRects().length > 0);
+  const first = [...takers].find((taker) => taker.tabIndex >= 0 && taker.getClientRects().length > 0);
   if (first) windowStack.focus(first);
 }

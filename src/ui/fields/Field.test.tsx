@@ -5,6 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { reveal } from "../reveal";
 import { draw } from "../testing/draw";
 import { Tips } from "../tips/Tips";
 import { Field, FormOfFields } from "./Field";
@@ -228,6 +229,13 @@ test("a press on a tag leaves the focus in its field, and what is typed there", 
   await page.getByText("Peru").click();
   await expect.element(field).toHaveFocus();
   await expect.element(field).toHaveValue("Fr");
+});
+
+test("who is led to a field with tags writes beside them: a space would remove the first", async () => {
+  draw(<Field type="tagfield" label="Colours" items={[{ t: "Navy Blue" }]} value={["Black"]} />);
+  const field = page.getByLabelText("Colours");
+  reveal(field.element().closest<HTMLElement>(".field")!, { takesFocus: true });
+  await expect.element(field).toHaveFocus();
 });
 
 test("an open list stays under the finger while the field above it grows by what is ticked", async () => {
