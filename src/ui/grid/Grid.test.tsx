@@ -490,6 +490,22 @@ test("a dragged range is copied, and pasted where the focus goes", async () => {
   expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
 });
 
+test("cells are copied, cut and pasted while their grid has the focus, wherever the caret stands", async () => {
+  const grid = itemGrid(3, { hasClipboard: true, selection: new CellSelection() });
+  draw([<input key="remark" aria-label="Remark" />, <Grid key="grid" grid={grid} />]);
+  const clipboardData = new DataTransfer();
+  const init = { clipboardData, bubbles: true, cancelable: true };
+  const { body } = document;
+  const remark = page.getByLabelText("Remark").element();
+  await userEvent.keyboard("{Tab}{Tab}{ArrowDown}");
+  body.dispatchEvent(new ClipboardEvent("copy", init));
+  await userEvent.keyboard("{ArrowDown}");
+  remark.dispatchEvent(new ClipboardEvent("paste", init));
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}");
+  body.dispatchEvent(new ClipboardEvent("cut", init));
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["", "Item 1", "Item 1"]);
+});
+
 test("a press on another cell leaves the caret where something is typed: phones would scroll back to it", async () => {
   const grid = itemGrid(6, { selection: new CellSelection<Item>() });
   show(grid);

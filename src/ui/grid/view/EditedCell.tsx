@@ -8,8 +8,8 @@ import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
-import { isAllSelected } from "./handleClipboard";
 import { isUndo } from "./handleKey";
+import { isAllSelected } from "./useClipboard";
 
 /** Blanks part its words. In "16 1/2" they don't. */
 const SENTENCE = /\D\s|\s\D/;

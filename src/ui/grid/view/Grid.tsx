@@ -9,10 +9,10 @@ import type { GridModel } from "../GridModel";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
 import "./grid.css";
-import { handleClipboard } from "./handleClipboard";
 import { handleCellKey, handleKey } from "./handleKey";
 import { handlePointer, useLongPress } from "./handlePointer";
 import { SummaryCells } from "./SummaryCells";
+import { useClipboard } from "./useClipboard";
 import { useColumnWindow } from "./useColumnWindow";
 import { useRowDrag } from "./useRowDrag";
 import { useRowWindow } from "./useRowWindow";
@@ -46,6 +46,7 @@ export const Grid = observer(function Grid<R extends Entity>({
   useColumnWindow(grid, root, canvas);
   useRowDrag(grid, root);
   useLongPress(grid, root);
+  useClipboard(grid, root);
   useWheel(root, !grid.settings.fullHeight);
   useInheritedFocus(root, inheritsFocus);
   const focused = useFocusOfRows(grid, root);
@@ -101,7 +102,6 @@ export const Grid = observer(function Grid<R extends Entity>({
         else handleCellKey(grid, nativeEvent);
       }}
       {...handlePointer(grid)}
-      {...(settings.hasClipboard && handleClipboard(grid))}
     >
       <div className="grid-edges" aria-hidden />
       {!settings.hideHeaders && <GridHead grid={grid} />}
