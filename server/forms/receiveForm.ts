@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { attachedAt } from "../../src/base/entries/attachedAt.ts";
 import { contentOf } from "../../src/base/entries/DocumentData.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
@@ -31,6 +32,7 @@ import { tellOfClosed } from "./tellOfClosed.ts";
 import { tellOfJoined } from "./tellOfJoined.ts";
 import { tellOfStaying } from "./tellOfStaying.ts";
 import { type Given, givenContent, tieToOrigins } from "./tieToOrigins.ts";
+import { seenDecisions } from "./unseenDecisions.ts";
 import { catchUp } from "./updateFollowers.ts";
 import { mustSeeFiles } from "./VisibleFiles.ts";
 import { workOut } from "./workOut.ts";
@@ -46,8 +48,15 @@ const EARLIEST = new Date(0).toISOString();
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
 
+/** What has become of a submission. */
+interface Received {
+  form: Form;
+  /** What isn't stored as it was sent, and why: a line each. */
+  remarks: string[];
+}
+
 /** Stores a document that was made on a device. */
-export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
+export function receiveNewForm(writer: FormWriter, sent: SentForm): Received {
   const { access } = writer;
   recallTemplate(access.store, sent.templateId);
   const stored = storedAs(access, sent);
@@ -79,7 +88,7 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
-  return catchUp(writer, created);
+  return { form: catchUp(writer, created), remarks: [] };
 }
 
 /** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
@@ -88,7 +97,7 @@ export function receiveChangedForm(
   formId: string,
   sent: SentForm,
   device?: string,
-): Form {
+): Received {
   const { access } = writer;
   const { store, caller } = access;
   const known = store.forms.get(formId) ?? goingOnAs(access, formId, sent);
@@ -104,7 +113,7 @@ export function receiveChangedForm(
     ? access.mayWriteAgain(form, repeats)
     : !isSame && access.may("edit", access.checked(form, "view"));
   // What has arrived is confirmed, whatever its user may still do.
-  if (isSame && !may) return lackingOthers(form, sent);
+  if (isSame && !may) return { form: lackingOthers(form, sent), remarks: [] };
   if (!may) throw new Refusal(403, whyTakenAway(access, form));
   if (!isSame) access.mustBeFree(form);
 
@@ -169,7 +178,7 @@ function receiveEdit(
   form: Form,
   sent: SentForm,
   { basis, device, sentBefore, isAgain, repeats }: Attempt,
-): Form {
+): Received {
   const { access } = writer;
   const { store, caller } = access;
   const { isOutdated, lastChange } = basis;
@@ -188,26 +197,35 @@ function receiveEdit(
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
 
-  const { tags } = sentBefore ?? before;
+  const { tags: formerTags } = sentBefore ?? before;
+  const { tags, remarks } = seenDecisions(access, form, changed.tags, {
+    tags: formerTags,
+    isOutdated: !isAlone,
+    attachedAt: sent.attachments && attachedAt(sent.attachments),
+  });
   const isUnchanged = () =>
     isSameWork(changed, before) &&
     isSameWork(content, form.content) &&
     isSameData(attachments, form.attachments);
   if (isAgain || isUnchanged()) {
     const known = sentBefore ?? { takenAt: form.takenAt, isWhole: true, hasWritten: false };
-    const arrival = arrivalFrom(access, sent, known);
-    const returned = writer.takeBack(form, changed, { tags, device, arrival, lastChange, isAgain });
-    return lackingOthers(returned, basis.broughtBy ? sent : basis);
+    const arrival = arrivalFrom(access, sent, { ...known, tags });
+    const origin = { tags: formerTags, device, arrival, lastChange, isAgain };
+    const returned = writer.takeBack(form, { ...changed, tags }, origin);
+    return { form: lackingOthers(returned, basis.broughtBy ? sent : basis), remarks };
   }
 
   const arrival = arrivalFrom(access, sent, {
     takenAt: repeats?.takenAt ?? form.takenAt,
     isOrigin: repeats?.isOrigin,
+    tags,
     ...(isAlone ? { isWhole: true } : { brought: own }),
   });
-  const stored = writer.update(form, content, attachments, { tags, device, arrival, repeats });
+  const origin = { tags: formerTags, device, arrival, repeats };
+  const stored = writer.update(form, { ...content, tags }, attachments, origin);
   const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
-  return isAlone && isSameData(seen, own.tags) ? stored : lackingOthers(stored, sent);
+  const isWhole = isAlone && isSameData(seen, own.tags);
+  return { form: isWhole ? stored : lackingOthers(stored, sent), remarks };
 }
 
 /** An editor's state, whose new rows are its own: others may have begun the same ones. */
@@ -439,6 +457,6 @@ function withPresentResults(
 function arrivalFrom({ caller }: FormAccess, sent: SentForm, more: Partial<Arrival>): Beside["arrival"] {
   const { id, sentAt = 0, tags = [] } = sent;
   return id
-    ? { ...more, copyId: id, userId: caller.userId, sentAt, tags, digest: digestOf(sent) }
+    ? { tags, ...more, copyId: id, userId: caller.userId, sentAt, digest: digestOf(sent) }
     : undefined;
 }

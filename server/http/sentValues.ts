@@ -21,8 +21,10 @@ export const fileRefs = list(
   { maxItems: MOST_FILES },
 );
 
-/** What users may say about an attachment. */
+/** What users may say about an attachment, and since when they know it so. */
 export const sentAttachment = some({
+  createdAt: text,
+  deletedAt: text,
   attachmentId: text,
   fileId: text,
   keys: texts,

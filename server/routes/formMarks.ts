@@ -3,6 +3,7 @@ import { asks, text } from "../base/schemas.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { tagInfoOf } from "../forms/FormViews.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { unseenDecisions } from "../forms/unseenDecisions.ts";
 import { withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -14,8 +15,8 @@ import { knownGroups } from "../session/groupsOf.ts";
 import { tagsOn } from "../store/tagsOn.ts";
 import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
 
-/** The document as whoever tags it has it on the screen: its version, and the ids of its tags. */
-const seenBefore = { lastChange: text, tags: text };
+/** The document as whoever tags it has it on the screen: its version, its tags' ids, and when its attachments last changed. */
+const seenBefore = { lastChange: text, tags: text, attachedAt: text };
 
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */
 export function formMarkRoutes(app: Api, { store }: Server): void {
@@ -23,9 +24,14 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = oneOf(authorizedTags(store, request.caller, form.content.templateId), request);
-    const tags = withTag(removableTags(store, request.caller), form.content.tags, tag);
-    mustBeSeen(form, tag, tags, request.query);
-    return answerFor(writer.setTags(form, tags), access);
+    const { lastChange, tags = "", attachedAt } = request.query;
+    const isOutdated = lastChange !== form.content.lastChange;
+    const seen = { tags: tags.split(","), isOutdated, attachedAt };
+    if (lastChange && unseenDecisions(access, form, [tag.tagId], seen).length)
+      // Names no document: of many that are tagged together, one box tells.
+      throw new Refusal(409, "This has changed since you loaded it. Look at it again, then decide.");
+    const next = withTag(removableTags(store, request.caller), form.content.tags, tag);
+    return answerFor(writer.setTags(form, next), access);
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {
@@ -67,21 +73,6 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     store.forms.change(form, { groupIds: withMember(form.groupIds, groupId, isIn) });
     return {};
   }
-}
-
-/** Whoever approves a document, or turns a decision over, means what they have seen. */
-function mustBeSeen(
-  { content }: Form,
-  { tagId, lockForm }: Tag,
-  tags: string[],
-  { lastChange, tags: seenTags = "" }: { lastChange?: string; tags?: string },
-): void {
-  if (!lastChange || content.tags.includes(tagId)) return;
-  const replaced = content.tags.filter((id) => !tags.includes(id));
-  const isOutdated = lastChange !== content.lastChange && (lockForm || replaced.length > 0);
-  if (isOutdated || !replaced.every((id) => seenTags.split(",").includes(id)))
-    // Names no document: of many that are tagged together, one box tells.
-    throw new Refusal(409, "This has changed since you loaded it. Look at it again, then decide.");
 }
 
 function withMember(list: string[], member: string, isIn: boolean): string[] {

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { wait } from "../../src/base/dates/clock.ts";
 import { DATE_FORMAT, parseDate } from "../../src/base/dates/dates.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { attachedAt } from "../../src/base/entries/attachedAt.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { attach } from "../testing/attach.ts";
 import { type Copy, EditedCopy } from "../testing/EditedCopy.ts";
@@ -590,6 +591,12 @@ test("a family of documents is shown from its eldest, also when it runs in a cir
   expect((await admin.get(`form/${parent.formId}/tree`)).json).toMatchObject(family);
 });
 
+interface Document {
+  lastChange: string;
+  tags: string[];
+  attachments: { createdAt: string }[];
+}
+
 test("nobody decides on what they haven't seen", async () => {
   const { admin, inspector } = examples;
   const path = `form/${(await create(inspector)).json.formId}`;
@@ -599,10 +606,10 @@ test("nobody decides on what they haven't seen", async () => {
       return (await admin.post("tag/", { name: `${name} here`, group, lockForm: name === "Approved" })).json;
     }),
   );
-  const tag = async (
-    { tagId }: { tagId: string },
-    { lastChange, tags }: { lastChange: string; tags: string[] },
-  ) => (await admin.put(`${path}/tag/${tagId}?lastChange=${lastChange}&tags=${tags}`)).status;
+  const tag = async ({ tagId }: { tagId: string }, { lastChange, tags, attachments }: Document) => {
+    const seen = `lastChange=${lastChange}&tags=${tags}&attachedAt=${attachedAt(attachments)}`;
+    return (await admin.put(`${path}/tag/${tagId}?${seen}`)).status;
+  };
   const seen = async () => (await admin.get(path)).json;
   const first = await seen();
   await inspector.put(path, { ...(await inspector.get(`${path}?applyLock=true`)).json, title: "Corrected" });
@@ -612,7 +619,44 @@ test("nobody decides on what they haven't seen", async () => {
   expect(await tag(approved, second), "rejected since").toBe(409);
   const { text } = await admin.put(`${path}/tag/${approved.tagId}?lastChange=${second.lastChange}&tags=`);
   expect(text, "many refusals open one box, as they say the same").not.toContain(second.title);
-  expect(await tag(approved, await seen())).toBe(200);
+  const third = await seen();
+  await attach(inspector, `${path}/attach/`, ["certificate.svg"]);
+  expect(await tag(approved, third), "attached since").toBe(409);
+  const fourth = await seen();
+  await attach(admin, `${path}/attach/`, ["own.svg"]);
+  expect(await tag(approved, fourth)).toBe(200);
+});
+
+test("an edit is stored, but not its decision on what others have changed or attached meanwhile", async () => {
+  const { admin, inspector } = examples;
+  const path = `form/${(await create(inspector)).json.formId}`;
+  const verdict = async (name: string, lockForm = false) =>
+    (await admin.post("tag/", { name, group: "Outcome", lockForm })).json.tagId;
+  const [passed, failed] = [await verdict("Passed", true), await verdict("Failed")];
+  const take = async (client: TestClient) => (await client.get(`${path}?applyLock=true`)).json;
+  const edited = (taken: { data: DataEntry[] }, k: string, v: string | number) => ({
+    ...taken,
+    data: [...taken.data, { k, v }],
+  });
+  await admin.put(`${path}/tag/${failed}`);
+
+  const changes = {
+    "another edit": async () => inspector.put(path, edited(await take(inspector), "lot", 5)),
+    "another attachment": () => attach(inspector, `${path}/attach/`, ["certificate.svg"]),
+  };
+  for (const [name, change] of Object.entries(changes)) {
+    const taken = await take(admin);
+    await admin.delete(`${path}/lock`);
+    await change();
+    const sent = { ...edited(taken, "summary", name), id: name, tags: [passed] };
+    const remarks = [expect.stringContaining('"Passed" wasn\'t set: others have changed')];
+    expect((await admin.put(path, sent)).json).toMatchObject({ tags: [failed], remarks });
+    expect((await admin.put(path, sent)).json, "the answer was lost").toMatchObject({ remarks });
+    const { data, tags } = (await admin.get(path)).json;
+    expect([data, tags]).toEqual([expect.arrayContaining([{ k: "summary", v: name }]), [failed]]);
+  }
+  const approved = { ...(await take(admin)), tags: [passed] };
+  expect((await admin.put(path, approved)).json).toMatchObject({ tags: [passed], remarks: [] });
 });
 
 test("a copy whose answer was lost comes again with what was typed since; any other is a conflict", async () => {

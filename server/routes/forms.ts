@@ -81,8 +81,8 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   app.post("/form", takes(newForm, { bytes: MOST_BYTES }), async (request) => {
     const { access, views, writer } = formServicesFor(store, request);
-    const form = receiveNewForm(writer, request.body);
-    return { ...views.taken(form, request.body), staying: whatStays(access, form) };
+    const { form, remarks } = receiveNewForm(writer, request.body);
+    return { ...views.taken(form, request.body), remarks, staying: whatStays(access, form) };
   });
 
   const edit = {
@@ -92,7 +92,8 @@ export function formRoutes(app: Api, { store }: Server): void {
   app.put("/form/:formId", edit, async (request) => {
     const { views, writer } = formServicesFor(store, request);
     const { formId } = request.params;
-    return views.taken(receiveChangedForm(writer, formId, request.body, request.query.device), request.body);
+    const { form, remarks } = receiveChangedForm(writer, formId, request.body, request.query.device);
+    return { ...views.taken(form, request.body), remarks };
   });
 
   app.delete("/form/:formId", async (request) => {

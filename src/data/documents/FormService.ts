@@ -1,3 +1,4 @@
+import { attachedAt } from "../../base/entries/attachedAt";
 import { loaded } from "../../base/records/records";
 import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { isMongoObjectId } from "../../base/values/ids";
@@ -90,7 +91,7 @@ export const FormService = {
    * document is refused where that has changed since it came to the device.
    */
   async tag(
-    { formId, lastChange, tags }: AbstractForm,
+    { formId, lastChange, tags, attachments }: AbstractForm,
     tagId: string,
     add: boolean,
     how?: Pick<RequestOptions, "isHeldBack" | "leftToCaller">,
@@ -98,7 +99,8 @@ export const FormService = {
     await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), ...how };
     if (!add) return Request.delete(options);
-    return Request.put({ ...options, params: { lastChange, tags: tags.join() } });
+    const params = { lastChange, tags: tags.join(), attachedAt: attachedAt(attachments) };
+    return Request.put({ ...options, params });
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {

@@ -2,6 +2,7 @@ import { clock } from "../../base/dates/clock";
 import { packRowNames, type RowNames } from "../../base/entries/rowNames";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
+import { html } from "../../base/text/html";
 import { decodeJson, naming, RequestError } from "../../base/transfer/http";
 import { isObject } from "../../base/values/isObject";
 import { NO_CONNECTION } from "../../core/errors/handleError";
@@ -44,7 +45,9 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
   const uploads = forms.map((form) => uploadForm(form, progress));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
-  tellOfStaying(outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value.staying : [])));
+  const answers = outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value : []));
+  tellOfStaying(answers.flatMap(({ staying }) => staying));
+  tellOfRemarks(answers);
   return Promise.all(uploads);
 }
 
@@ -117,6 +120,12 @@ function contestedBy(error: unknown): string | undefined {
   if (!(error instanceof RequestError) || error.status !== 409) return undefined;
   const answer = decodeJson(error.response.responseText, true);
   return isObject(answer) && typeof answer.lastChange === "string" ? answer.lastChange : undefined;
+}
+
+/** Says at once what isn't stored as it was sent: the user has to look at it again. */
+function tellOfRemarks(answers: readonly FormIO[]): void {
+  const lines = answers.flatMap(({ title, remarks }) => remarks.map((remark) => `${title}: ${remark}`));
+  if (lines.length) void UI.alert("Not As Submitted", html`${lines}`);
 }
 
 /** No upload fails without a word on where its document waits, nor ends halfway without one on how many were sent. */

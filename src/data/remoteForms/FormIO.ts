@@ -29,7 +29,9 @@ export class FormIO extends record(
     parents: list(),
     /** Related documents, as they came. The tree that shows them has a record for each. */
     children: value<readonly object[]>(undefined, fromServer),
-    /** Of a document that was just sent: a line for each that it was to replace and hasn't. */
+    /** Of a document that was just sent: what isn't stored as it was sent, and why, a line each. */
+    remarks: list<string>(fromServer),
+    /** Of one that was just sent, too: a line for each document that it was to replace and hasn't. */
     staying: list<string>(fromServer),
     /** There are related documents. */
     hasTree: flag(false, fromServer),
