@@ -3,7 +3,7 @@ import type { UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../base/Refusal.ts";
 import type { ChatAccess } from "../forms/ChatAccess.ts";
 import { timeOfNews } from "../forms/notify.ts";
-import { type Channel, copyKey, type Message, markerId } from "../records/Channel.ts";
+import { type Channel, copyKey, type Message, markerId, memberKey } from "../records/Channel.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { ChatHub } from "./ChatHub.ts";
@@ -93,9 +93,20 @@ export class MessageWriter {
   markSeen(channel: Channel, { messageId, createdAt }: Message): void {
     const { store, caller } = this.access;
     const id = markerId(channel, caller);
-    if ((store.readMarkers.get(id)?.createdAt ?? "") >= createdAt) return;
+    const readBefore = store.readMarkers.get(id)?.createdAt;
+    if (readBefore && readBefore >= createdAt) return;
     store.readMarkers.put({ markerId: id, messageId, createdAt });
+    this.#markNoticeRead(channel, readBefore);
     this.hub.tellUser(caller, "ReceiveLastSeenMessageUpdated", { channelId: channel.channelId, messageId });
+  }
+
+  /** Only the first message after what was read has a notice. */
+  #markNoticeRead({ channelId }: Channel, readBefore: string | undefined): void {
+    const { store, caller } = this.access;
+    const [first] = store.messages.by("channel", channelId, { after: readBefore, limit: 1 });
+    for (const notice of store.notifications.by("message", first.messageId))
+      if (memberKey(notice) === memberKey(caller))
+        store.notifications.change(notice, { status: 1, lastChange: timeOfNews(store, caller.userId) });
   }
 
   #hasReadAll(channel: Channel, reader: UserIdentity): boolean {

@@ -110,9 +110,13 @@ test("who may see a document reads its channel, and writes after joining", async
   await ingrid.put(`template/${templateId}/settings/chat`, { isDisabled: true });
   expect([(await clara.get(`${path}/messages`)).json.messages.length, await write()]).toEqual([2, 403]);
   await ingrid.put(`template/${templateId}/settings/chat`, { isDisabled: false });
-  const inbox: { messageId?: string }[] = (await minh.get("notification")).json;
+  const notices = async () =>
+    (await minh.get("notification")).json.filter(({ messageId }: { messageId?: string }) => messageId);
   const { channelId } = channel;
-  expect(inbox.filter(({ messageId }) => messageId)).toMatchObject([{ formIds: [formId], channelId }]);
+  expect(await notices()).toMatchObject([{ formIds: [formId], channelId, status: 0 }]);
+  const latest = (await minh.get(`${path}/messages`)).json.messages.at(-1);
+  await minh.post(`${path}/messages/${latest.messageId}/lastseen`);
+  expect(await notices()).toMatchObject([{ status: 1 }]);
 
   expect([(await lan.get(path)).status, (await clara.post(`${path}/members`, identity(lan))).status]).toEqual(
     [404, 403],

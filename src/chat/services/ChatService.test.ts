@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
 import { Account } from "../../core/session/Account";
+import { Notifications } from "../../data/notifications/Notifications";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat, serveHistory } from "../testing/serveChat";
 
@@ -212,6 +213,15 @@ test("what was read on a broken line counts as read there once it is answered", 
   replies["chat/channels/c/messages/m3/lastseen"] = { body: {} };
   await service.sendChatMessage({ channelId: "c", body: "Answer" });
   await expect.poll(() => sent.at(-1)?.path).toBe("chat/channels/c/messages/m3/lastseen");
+});
+
+test("a notice counts as read once its message is, in whatever window", async () => {
+  const { hub } = serveChat([userChannel(latest(1))], {
+    "notification/": { body: [{ notificationId: "n", channelId: "c", status: 1 }] },
+  });
+  Notifications.loadData([{ notificationId: "n", channelId: "c" }]);
+  hub.fire("ReceiveLastSeenMessageUpdated", { channelId: "c", messageId: "m1" });
+  await expect.poll(() => Notifications.find("n")?.status).toBe(1);
 });
 
 test("a list that failed to load is asked for again when the chat is next opened", async () => {

@@ -1,5 +1,6 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import type { ChatChannel, ChatUser, TenantMembership } from "../../base/transfer/chatProtocol";
+import { Notifications } from "../../data/notifications/Notifications";
 import { createUnknownUser } from "../state/ChannelEntry";
 import { changeEntry, moveReadMarker } from "../state/chatChanges";
 import type { ChatService } from "./ChatService";
@@ -14,9 +15,11 @@ export function followHub(service: ChatService): void {
     if (user) takeBack(service, message.channelId, user);
   });
   events.on("ReceiveChannelCreated", (channel) => keepAnnouncedChannel(service, channel));
-  events.on("ReceiveLastSeenMessageUpdated", ({ channelId, messageId }) =>
-    state.doOperation((operation) => moveReadMarker(operation, channelId, messageId)),
-  );
+  events.on("ReceiveLastSeenMessageUpdated", ({ channelId, messageId }) => {
+    state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
+    const hasNotice = Notifications.shown.some((notice) => notice.channelId === channelId && !notice.status);
+    if (hasNotice) void Notifications.loadNews(); // who has read the message has read its notice
+  });
   events.on("ReceiveVideoRoomUpdated", ({ channelId, participants }) =>
     state.doOperation((operation) =>
       changeEntry(operation, channelId, { videoRoomParticipants: participants?.length ?? 0 }),
