@@ -352,6 +352,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.list = undefined;
   }
 
+  /** Closes a list that has opened with the focus, if nobody has used it yet. */
+  closeUnused(): void {
+    if (this.openOnFocus && this.list && !this.list.isUsed) this.collapse();
+  }
+
   protected override pickerKey(event: KeyboardEvent): boolean {
     const { list } = this;
     const steps = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -559,7 +564,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #choose(item: ListItem): void {
     const isTakenBack = this.multiSelect && this.isChosen(item);
     const others = this.multiSelect ? this.chosen.filter((other) => other !== this.itemValue(item)) : [];
-    if (this.list) this.list.reachedBy = undefined;
+    if (this.list) this.list.reachedBy = "choice";
     this.forgetText();
     if (this.multiSelect) this.setValue(this.valueWith(others));
     if (!isTakenBack) this.setValue(this.valueWith([...others, this.#take(item)]));

@@ -43,8 +43,8 @@ export class OpenList {
   @observableRef accessor highlighted: ListItem | undefined;
   /** Counted from 1. */
   @observable accessor page = 1;
-  /** How the highlighted item came to be highlighted; nothing once the user has chosen something. */
-  reachedBy: "opening" | "typing" | "keys" | "pointer" | undefined;
+  /** How the highlighted item came to be highlighted, or that the user has chosen something since. */
+  reachedBy: "opening" | "typing" | "keys" | "pointer" | "choice" | undefined;
   /** What has been typed where only lines can be chosen. */
   #letters = { text: "", at: 0 };
 
@@ -61,6 +61,11 @@ export class OpenList {
     if (!this.field.query && index >= 0) this.page = Math.floor(index / this.pageSize) + 1;
     this.highlighted = this.allRows[index]?.item;
     this.reachedBy = "opening";
+  }
+
+  /** The user has typed for it, gone through it by keys or chosen from it. It can open by itself, and where the pointer rests. */
+  get isUsed(): boolean {
+    return this.reachedBy === "typing" || this.reachedBy === "keys" || this.reachedBy === "choice";
   }
 
   /** What matches, on all pages. */
