@@ -41,7 +41,9 @@ export function changedDescents({ descents, formVersions }: Store, formId: strin
     (formVersions.lastOrder<string>("form", originId) ?? "") > upTo;
   return descents
     .by("form", formId)
-    .filter(({ originIds, present }) => originIds.some((id) => hasChanged(id, present.upTo)));
+    .filter(({ originIds, present: { upTo, heldSince = upTo } }) =>
+      originIds.some((id) => hasChanged(id, heldSince)),
+    );
 }
 
 /** Who has changed a document's origins last. */
@@ -75,7 +77,7 @@ export function withFollowed(
 /** What a document takes over from its origins. */
 export interface ChangesFromOrigins {
   /** By the relationships that it has followed: how it goes on, and what the server has put into it by now. */
-  followed: Record<string, { rows: Omit<Standing, "upTo">; given: string } | undefined>;
+  followed: Record<string, { standing: Omit<Standing, "upTo">; given: string } | undefined>;
   /** Nothing where it has all of it, or something else of its own. */
   news?: {
     values: Pick<FormContent, "data" | "files" | "rowNames" | "title">;
@@ -94,8 +96,8 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
   for (const descent of changedDescents(store, formId)) {
     const change = originChanges(store, form, descent);
     if (!change) continue;
-    const { rows, target, before, present } = change;
-    changes.followed[descent.relationshipId] = { rows, given: packGiven(present) };
+    const { standing, target, before, present } = change;
+    changes.followed[descent.relationshipId] = { standing, given: packGiven(present) };
     const attachments = countedIn(form, access);
     content = withFollowed(content, before, { content: present, attachments }, target);
   }
@@ -108,11 +110,11 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
 
 /** What the server has put into a document, and what that is by now; nothing where its origins have changed nothing of it. */
 function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
-  const { upTo, pluck } = present;
+  const { upTo, heldSince = upTo, pluck } = present;
   const there = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
   if (!there.length || !there.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
-  const origins = originIds.map((formId) => stateOf(store, formId));
-  const earlier = originIds.map((formId) => stateOf(store, formId, upTo));
+  const statesAt = (time?: string) => originIds.map((formId) => stateOf(store, formId, time));
+  const [first, earlier, origins] = [statesAt(heldSince), statesAt(upTo), statesAt()];
 
   const target = store.templates.get(form.content.templateId);
   const source = store.templates.get(there[0].content.templateId);
@@ -126,29 +128,43 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const namesIn = (origin?: Origin) => withShownAgain(origin?.content.rowNames, source.repeaters);
   // Earlier servers have noted its place.
   const row = pluck && namedPath(namesIn(earlier[0]), pluck);
-  const merge = (forms: (Origin | undefined)[], known: KnownPlaces) => {
+  const makingOf = (forms: (Origin | undefined)[]) => {
     const path = row && placedPath(namesIn(forms[0]), row);
     // It is gone, or the relation goes by other rows now.
     if (row && !path) return undefined;
     if (relation.pluckKey && relation.pluckKey !== partOf(path ?? "")) return undefined;
-    return mergeAgain(forms, new Making(source, target, relation, { pluck: path }), form, { sights, known });
+    return new Making(source, target, relation, { pluck: path });
+  };
+  const merge = (forms: (Origin | undefined)[], known: KnownPlaces) => {
+    const making = makingOf(forms);
+    return making && mergeAgain(forms, making, form, { sights, known });
   };
   const placed = kept?.samples && withOwnSamples(kept.samples, form.content, new RowSchema(target));
   const before = merge(earlier, { ...kept, samples: placed });
   const after = before && merge(origins, before);
-  if (!after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
+  if (!after) return undefined;
+  // First comes what was held back and may be seen by now: it can have changed again since.
+  const late = heldSince === upTo ? before : (merge(first, before) ?? before);
+  const steps = [
+    [late, before],
+    [before, after],
+  ].filter(([one, other]) => JSON.stringify(one) !== JSON.stringify(other));
+  if (!steps.length) return undefined;
   // Earlier servers went by the row's place, where another one can stand by now.
   if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const named = namedAfterPlaces(unnamed);
   // An earlier server hasn't kept what it has put into a document.
   const given = named(kept ?? copyWith(form.content, { ...before }));
-  const sides = { own: given, before: named(before), present: named(after) };
-  const { content } = joinContents(sides, target, { bringsBack: false, isForeign: () => true });
+  const content = steps.reduce((own, [one, other]) => {
+    const sides = { own, before: named(one), present: named(other) };
+    return joinContents(sides, target, { bringsBack: false, isForeign: () => true }).content;
+  }, given);
   const { groups, samples } = after;
-  const rows = { pluck: row, unnamed };
+  const heldIn = (forms: (Origin | undefined)[]) => heldBack(forms, makingOf(forms), sights);
+  const isHeldBack = !isSameData(heldIn(first), heldIn(origins));
   return {
-    rows,
+    standing: { pluck: row, unnamed, heldSince: isHeldBack ? heldSince : undefined },
     target,
     before: withSamplesCounted(given, before, target),
     present: {
@@ -232,6 +248,18 @@ function mergeAgain(
     return each && without(firstContents(each), (key) => staysBehind(key) || isLeftOut(key));
   });
   return mergeForms(sources, making, known);
+}
+
+/** The values that documents would give to one that was made from them, if all of its readers could see them. */
+function heldBack(origins: readonly (Origin | undefined)[], making: Making | undefined, sights: Sight[]) {
+  const isHeld = (key: string) => {
+    const targetKey = making?.mapKey(key);
+    return targetKey !== undefined && comesToLight(sights, key, targetKey);
+  };
+  return origins.map((origin) => [
+    origin?.content.data.filter(({ k }) => isHeld(k)),
+    origin?.content.files.filter(({ key }) => isHeld(key)),
+  ]);
 }
 
 /** Calls rows as a document does that has some after their places. */

@@ -23,10 +23,10 @@ export interface Given extends FormContent, KnownPlaces {
 export function standingOf(
   { formVersions }: Store,
   formIds: readonly string[],
-  rows: Omit<Standing, "upTo">,
+  others: Omit<Standing, "upTo">,
 ): Standing {
   const times = formIds.map((formId) => Date.parse(formVersions.lastOrder("form", formId) ?? ""));
-  return { ...rows, upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString() };
+  return { ...others, upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString() };
 }
 
 /**

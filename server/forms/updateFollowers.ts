@@ -119,7 +119,7 @@ function takeOver(writer: FormWriter, form: Form): Form {
     const { relationshipId, originIds } = descent;
     const change = followed[relationshipId];
     if (!change) continue;
-    store.descents.change(descent, { present: standingOf(store, originIds, change.rows) });
+    store.descents.change(descent, { present: standingOf(store, originIds, change.standing) });
     store.given.put({ relationshipId, packed: change.given });
   }
   if (!news) return form;

@@ -449,6 +449,26 @@ test("what somebody can't see in the origin doesn't reach them through the docum
   expect((await follow())[0], "their device would work with it").toEqual({ lot: 2, price: "" });
 });
 
+test("what was held back comes as soon as its readers may see it, and what has come meanwhile follows on", async () => {
+  const { admin, inspectorRole } = examples;
+  const restrict = (templateId: string, keyRestrictions: object[]) => {
+    const userRoleIds = [inspectorRole.roleId];
+    const sent = { isBlacklist: true, keyRestrictions, userRoleIds, tagIds: [] };
+    return admin.put(`template/${templateId}/settings/accessrestrictions`, sent);
+  };
+  await restrict(originTemplate, [{ key: "price", type: 2 }]);
+  await restrict(targetTemplate, []);
+  const origin = await create({ lot: 1, price: 4 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  for (const lot of [2, 1, 3]) {
+    await edit(origin, { lot, price: 5 });
+    expect(await valuesOf(formId)).toEqual({ lot, price: 4 });
+  }
+  await restrict(originTemplate, []);
+  await edit(origin, { note: "Silk" });
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 5, note: "Silk" });
+});
+
 test("who may no longer see a document isn't told what has followed since, however often they send it", async () => {
   const { admin, inspector } = examples;
   await relate({ createRemote: false });
