@@ -30,5 +30,6 @@ test.each(["12/01/2027", "12 Jan 2027", "12.1.2027", "12-01-2027", "2027-01-12"]
     await userEvent.keyboard(text);
     const days = new Set(report.mock.calls.flat());
     expect([...days]).toEqual([INVALID_DATE, "2027-01-12T00:00:00Z"]);
+    await expect.element(page.getByText("12 Jan", { exact: true })).toBeVisible();
   },
 );

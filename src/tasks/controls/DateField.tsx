@@ -1,4 +1,5 @@
 import { reaction, runInAction } from "mobx";
+import { observer } from "mobx-react-lite";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
@@ -6,6 +7,7 @@ import { type FieldProps, useShownError } from "../../embedded/controls/Controll
 import { formatUtcDate } from "../../embedded/dates";
 import type { BaseField } from "../../ui/fields/BaseField";
 import { Field } from "../../ui/fields/Field";
+import "./controls.css";
 
 /** What a date field reports for a typed text that is no date. */
 export const INVALID_DATE = "INVALID DATE";
@@ -24,7 +26,8 @@ interface DateFieldProps extends FieldProps<string> {
  * A calendar day, the same in every time zone. Its value is a UTC text, for a chosen day that of its midnight;
  * the empty text without a date; or `INVALID_DATE`.
  */
-export function DateField({ value, onChange, onFocus, error, minDate, ...rest }: DateFieldProps) {
+export const DateField = observer((props: DateFieldProps) => {
+  const { label, value, onChange, onFocus, error, minDate, ...rest } = props;
   const [field, setField] = useState<BaseField>();
   const latest = useRef({ value, onChange, onFocus });
   latest.current = { value, onChange, onFocus };
@@ -52,20 +55,29 @@ export function DateField({ value, onChange, onFocus, error, minDate, ...rest }:
 
   useEffect(() => field?.on("focus", () => latest.current.onFocus?.()), [field]);
 
+  const day = dayTyped(field?.text);
   return (
-    <Field
-      type="datefield"
-      format={FORMAT}
-      altFormats={altFormats}
-      emptyText="DD/MM/YYYY"
-      checkChangeBuffer={0}
-      validateOnFocusLeave={false}
-      minValue={calendarDayOf(minDate)}
-      field={setField}
-      {...rest}
-    />
+    <div className="field field-label-above">
+      <div className="field-label">
+        <label htmlFor={field?.id}>{label}</label>
+        {/* Documents write dates as their user's language does: 1/5 may be the fifth of January there. */}
+        {day !== INVALID_DATE && <span className="day-in-words">{formatUtcDate(day, "D MMM")}</span>}
+      </div>
+      <Field
+        type="datefield"
+        ariaLabel={label}
+        format={FORMAT}
+        altFormats={altFormats}
+        emptyText="DD/MM/YYYY"
+        checkChangeBuffer={0}
+        validateOnFocusLeave={false}
+        minValue={calendarDayOf(minDate)}
+        field={setField}
+        {...rest}
+      />
+    </div>
   );
-}
+});
 
 function dayTyped(text = ""): string {
   if (!text.trim()) return "";
