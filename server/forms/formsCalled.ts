@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { placesOfValue } from "../../src/base/templates/convertedKeys.ts";
 import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
 import type { Form } from "../records/Form.ts";
@@ -5,8 +6,10 @@ import { judgedContent } from "../store/judgedContent.ts";
 import { anyOf } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
 
-interface CalledForm {
+export interface CalledForm {
   form: Form;
+  /** What it shows to the caller. */
+  data: DataEntry[];
   /** Those of the names that stand for it. */
   called: string[];
 }
@@ -25,8 +28,8 @@ export async function* formsCalled(
   );
   const { ids } = await access.select(forms.has("template", [templateId]), ...isLike).page();
   yield* access.readInPortions(ids, (form) => {
-    const own = expandTemplate(pattern, access.forDevice(form, judgedContent(store, form)).data);
-    const called = own.filter((name) => names.has(name));
-    return called.length ? [{ form, called }] : [];
+    const { data } = access.forDevice(form, judgedContent(store, form));
+    const called = expandTemplate(pattern, data).filter((name) => names.has(name));
+    return called.length ? [{ form, data, called }] : [];
   });
 }

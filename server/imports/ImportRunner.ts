@@ -10,13 +10,14 @@ import { Refusal } from "../base/Refusal.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
-import { formsCalled } from "../forms/formsCalled.ts";
+import { type CalledForm, formsCalled } from "../forms/formsCalled.ts";
 import { workOut } from "../forms/workOut.ts";
 import type { Import, ImportJob, LeftOutLines } from "../records/Import.ts";
 import type { Template } from "../records/Template.ts";
 import type { Caller } from "../session/Caller.ts";
 import { callerIn } from "../session/requireSession.ts";
 import { transactAnew } from "../store/findAside.ts";
+import { judgedContent } from "../store/judgedContent.ts";
 import type { Store } from "../store/openStore.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 import { type LineMarks, LineReader } from "./LineReader.ts";
@@ -145,8 +146,8 @@ export class ImportRunner {
   }
 
   /**
-   * The numbers of the lines whose documents are there already: those that were made of such a line, those that an exported file
-   * names, and those that are called so. Of several that say the same, as many are as there are such documents.
+   * The numbers of the lines whose documents are there already: those that were made of such a line, and those that are called so.
+   * Of several that say the same, as many are as there are such documents.
    */
   async #findKnown(
     sessionId: string,
@@ -170,14 +171,13 @@ export class ImportRunner {
           marked.set(line, marks);
           const count = left.get(marks.id) ?? forms.count("creator", marks.id);
           left.set(marks.id, count - 1);
-          const origin = forms.get(reader.formIdIn(cells));
-          if (count > 0 || (origin && reader.access.may("view", origin))) known.add(line);
+          if (count > 0) known.add(line);
         });
       await transaction(() => findIn(deserialize(portion)), { confirms: false });
       await setImmediate();
     }
-    const others = await findCalled(reader, marked, known);
-    for (const line of others) known.add(line);
+    const { same, others } = await findCalled(reader, marked, known);
+    for (const line of [...same, ...others]) known.add(line);
     const changed = others.filter((line) => marked.get(line)!.id); // a wrong cell can be a list item's former name
     const differing = describeCalled(changed, (count) => {
       const differ = count === 1 ? "differs" : "differ";
@@ -228,26 +228,51 @@ export class ImportRunner {
   }
 }
 
-/** The lines whose documents are there already by what identifies them, apart from the documents of lines that are known. */
+/**
+ * The lines whose documents are there already by what identifies them, apart from the documents of lines that are known. A
+ * document's own line is the one that says the same, if there is one, and not a copy that was changed.
+ */
 async function findCalled(
-  { access, template }: LineReader,
+  reader: LineReader,
   marked: ReadonlyMap<number, LineMarks>,
   known: ReadonlySet<number>,
-): Promise<number[]> {
-  const others = [...marked.keys()].filter((line) => !known.has(line));
-  const names = new Set(others.flatMap((line) => marked.get(line)!.names));
-  if (!names.size) return [];
+): Promise<{ same: number[]; others: number[] }> {
+  const lines = [...marked.keys()].filter((line) => !known.has(line));
+  const namesOf = (line: number) => {
+    const { names, formId } = marked.get(line)!;
+    return formId ? [formId] : names;
+  };
   const left = new Map<string, number>();
-  for (const pattern of template.primaryKeyStringTemplates)
-    for await (const portion of formsCalled(names, pattern, template.templateId, access))
-      for (const name of portion.flatMap(({ called }) => called)) left.set(name, (left.get(name) ?? 0) + 1);
+  const said = new Set<string>();
+  for await (const portion of documentsCalled(reader, new Set(lines.flatMap(namesOf))))
+    for (const { data, called } of portion) {
+      said.add(reader.idOfDocument(data));
+      for (const name of called) left.set(name, (left.get(name) ?? 0) + 1);
+    }
   const takesOne = (line: number) => {
-    const found = marked.get(line)!.names.filter((name) => left.get(name));
+    const found = namesOf(line).filter((name) => left.get(name));
     for (const name of found) left.set(name, left.get(name)! - 1);
     return found.length > 0;
   };
   known.forEach(takesOne);
-  return others.filter(takesOne);
+  const saysSame = (line: number) => said.has(marked.get(line)!.id);
+  const same = lines.filter(saysSame).filter(takesOne);
+  return { same, others: lines.filter((line) => !saysSame(line)).filter(takesOne) };
+}
+
+/** The documents that have one of the names, or that id. */
+async function* documentsCalled(
+  { access, template }: LineReader,
+  names: ReadonlySet<string>,
+): AsyncGenerator<CalledForm[]> {
+  const { primaryKeyStringTemplates, templateId } = template;
+  if (!names.size) return;
+  for (const pattern of primaryKeyStringTemplates) yield* formsCalled(names, pattern, templateId, access);
+  yield* access.readInPortions([...names], (form) => {
+    if (form.content.templateId !== templateId) return [];
+    const { data } = access.forDevice(form, judgedContent(access.store, form));
+    return [{ form, data, called: [form.formId] }];
+  });
 }
 
 /** The lines that would make a document that is called like that of another line. */

@@ -24,6 +24,7 @@ import { removeKeyIndices, withSingleBlanks } from "../../src/base/text/strings.
 import { readFlag } from "../../src/base/values/readFlag.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { expandTemplate, keysOf } from "../contents/expandTemplate.ts";
+import { readableValues } from "../contents/readableValues.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { FORM_HEADS } from "../exports/formSheets.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -72,6 +73,8 @@ export interface LineMarks {
   id: string;
   /** What its documents are called, also where another cell is wrong. */
   names: string[];
+  /** The document that it was exported from, where they are called nothing. */
+  formId: string;
 }
 
 /** Reads the lines below a header as the values of documents. */
@@ -85,6 +88,7 @@ export class LineReader {
   readonly unknownHeads: string[];
   readonly #ownKeys: ReadonlySet<string>;
   readonly #idColumn: number;
+  readonly #readable: ReturnType<typeof readableValues>;
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
 
@@ -97,6 +101,7 @@ export class LineReader {
     this.#delimiter = delimiter;
     this.#dates = new FileDates(isDayFirst);
     this.#today = clockTime(clock.now(), access.caller.timeZone);
+    this.#readable = readableValues(template);
     this.#ownKeys = new Set(fieldsIn(template.keyMap).map(({ key }) => key));
     const heads = header.map((head) => withSingleBlanks(String(head ?? "")));
     const found = fieldsOfColumns(heads, importedFields(template), map);
@@ -172,17 +177,20 @@ export class LineReader {
     const names = this.template.primaryKeyStringTemplates.flatMap((pattern) =>
       expandTemplate(pattern, named),
     );
-    return { id: data ? this.idOf(data) : "", names };
+    const formId = names.length ? "" : String(cells[this.#idColumn] ?? "");
+    return { id: data ? this.idOf(data) : "", names, formId };
+  }
+
+  /** What `marksOf` gives as the id of a line that says the same as a document, as far as the file has columns for that. */
+  idOfDocument(data: readonly DataEntry[]): string {
+    const values = this.#readable(new Map(data.map(({ k, v }) => [k, v])));
+    return this.marksOf(this.#columns.map((column) => column && values.get(column.field.key)))?.id ?? "";
   }
 
   /** The columns that tell a document from others, for people. */
   get namingColumns(): string {
-    return this.#columns.flatMap((column) => (column?.isNaming ? `"${column.head}"` : [])).join(" and ");
-  }
-
-  /** The document that a line of an exported file came from. */
-  formIdIn(cells: readonly unknown[]): string {
-    return String(cells[this.#idColumn] ?? "");
+    const heads = this.#columns.flatMap((column) => (column?.isNaming ? column.head : []));
+    return (heads.length ? heads : FORM_HEADS.slice(0, 1)).map((head) => `"${head}"`).join(" and ");
   }
 
   /** Tells the documents that were made of such a line, whatever its list has noted beside an item since. */

@@ -507,8 +507,7 @@ test("lines whose documents are there already come again only for whoever says s
 
   const { forms } = (await admin.get("form/?search=AG-2")).json;
   const exported = `Document Id;Document;order;lot\n${forms[0].formId};AG-2;AG-2;3`;
-  const isThere = { known: 1, lines: 1, unknown: [] };
-  expect((await endOf(exported, id, "?repeated=ask")).question).toEqual(isThere);
+  expect((await endOf(exported, id, "?repeated=ask")).question).toMatchObject({ known: 1, lines: 1 });
   for (const { formId } of forms) await admin.delete(`form/${formId}`);
   expect(await imported(exported, id)).toEqual(["1 document created."]);
   expect((await endOf(corrected, id, "?repeated=ask")).question).toMatchObject({ known: 3, lines: 4 });
@@ -548,6 +547,37 @@ test("a line is there already where a document has what identifies it, whatever 
   const { question } = await endOf(many("b"), id, "?repeated=ask");
   expect(question.differing, "short enough for a question").toMatch(/ 38, 40, and more after line 40\)\.$/);
 });
+
+test.each([
+  ["CO", ["{order}"], "order"],
+  ["CI", [], "Document Id"],
+])(
+  "in an exported file, a copied line is new, and an edited one is named: %s",
+  async (name, primaryKeyStringTemplates, column) => {
+    const { admin } = examples;
+    const fields = ["order", "lot"].map((key) => ({ xtype: "textfield", key }));
+    const id = await addImport(fields, [], { primaryKeyStringTemplates });
+    const infos: { importId: string; defaultTemplateId: string }[] = (await admin.get("import/info/")).json;
+    const templateId = infos.find(({ importId }) => importId === id)?.defaultTemplateId;
+    const enter = async (order: string) => {
+      const data = Object.entries({ order, lot: "a" }).map(([k, v]) => ({ k, v }));
+      return (await admin.post("form/", { templateId, data })).json.formId;
+    };
+    const [first, second] = [await enter(`${name}-1`), await enter(`${name}-2`)];
+    const unchanged = ["Document Id;order;lot", `${first};${name}-1;a`, `${second};${name}-2;a`];
+    const { question } = await endOf(unchanged.join("\n"), id, "?repeated=ask");
+    expect(question).toEqual({ known: 2, lines: 2, unknown: [] });
+
+    const edited = [unchanged[0], `${first};${name}-3;a`, unchanged[1], `${second};${name}-2;b`];
+    const notes = await imported(edited.join("\n"), id);
+    expect(notes.slice(0, 3)).toEqual([
+      "1 document created.",
+      "2 of 3 lines are there already, and left out.",
+      `1 of them differs from the document with the same "${column}" (line 4).`,
+    ]);
+    expect(await valuesOf(`${name}-3`)).toEqual({ order: `${name}-3`, lot: "a" });
+  },
+);
 
 test("whoever wants to be asked is shown unknown columns before there are documents", async () => {
   const lines = "order;Nonsense\nIM-1041;x";
