@@ -14,7 +14,7 @@ export interface ErrorReport {
   url?: string;
   stack?: string;
   response?: FailedResponse;
-  options?: { method?: string; url?: string; binary?: boolean };
+  options?: { method?: string; url?: string; binary?: boolean; about?: string };
 }
 
 type Handler = (report: ErrorReport) => void;

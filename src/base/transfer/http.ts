@@ -50,6 +50,8 @@ export interface RequestOptions {
   moved?: (share: number) => void;
   /** The caller handles the failure, or passes it on to `reportFailure`. */
   leftToCaller?: boolean;
+  /** What it is about, where several are sent: whoever reads of its refusal has to know which one. */
+  about?: string;
   priority?: RequestPriority;
 }
 

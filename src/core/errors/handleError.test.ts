@@ -65,6 +65,15 @@ test("a lost connection is not told over a notice that says more of it", () => {
   expect(ghostMsg).not.toHaveBeenCalled();
 });
 
+test("of several that are refused, each is named", () => {
+  const response = { status: 423, responseText: "Somebody is editing it" };
+  for (const status of [409, 410, 403, 423])
+    handleError({ response: { ...response, status }, options: { about: "Coats & Co" } });
+  const text = "Coats &amp; Co: Somebody is editing it";
+  expect(alert.mock.calls).toEqual(["Conflict", "Not Found", "Forbidden"].map((title) => [title, text]));
+  expect(ghostMsg).toHaveBeenCalledExactlyOnceWith(text);
+});
+
 test("many requests that are refused for one reason open one box", () => {
   alert.mockImplementation(async (title, message) => void messageBox({ title, message, buttons: {} }));
   for (const status of [403, 403, 502, 403]) handleError({ response: { status } });

@@ -1,6 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import type { ErrorReport } from "../../base/events/raise";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
+import { html, trusted } from "../../base/text/html";
 import { plainText } from "../../base/text/plainText";
 import { RequestError } from "../../base/transfer/http";
 import { isSaid } from "../../ui/boxes/messageBox";
@@ -21,7 +22,7 @@ const OUTDATED =
 export const NO_CONNECTION = "No internet connection.";
 
 /** What the user is told of a failed request, by its status. */
-const notices: Record<number, (message: string) => void> = {
+const notices: Record<number, (message: string, about?: string) => void> = {
   0: () => {
     // What says more of it, such as where a document waits to be sent, stays to be read.
     const saysMore = notice.message?.markup.startsWith(`${NO_CONNECTION}<br>`);
@@ -33,12 +34,13 @@ const notices: Record<number, (message: string) => void> = {
     UI.ghostMsg("Signed out or wrong credentials.");
     Account.setLoggedout();
   },
-  403: (message) => alertOnce("Forbidden", message || "Please contact your administrator."),
+  403: (message, about) => alertOnce("Forbidden", message || "Please contact your administrator.", about),
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
-  409: (message) => alertOnce("Conflict", isShort(message) ? message : OUTDATED),
-  410: (message) => alertOnce("Not Found", message),
+  409: (message, about) => alertOnce("Conflict", isShort(message) ? message : OUTDATED, about),
+  410: (message, about) => alertOnce("Not Found", message, about),
   413: () => UI.ghostMsg("Payload too large."),
-  423: (message) => UI.ghostMsg(isShort(message) ? message : "Resource is locked or read-only."),
+  423: (message, about) =>
+    UI.ghostMsg(named(isShort(message) ? message : "Resource is locked or read-only.", about)),
   429: (message) =>
     message ? alertOnce("Please Wait", message) : UI.ghostMsg("The server is busy. Please try again later."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),
@@ -53,7 +55,7 @@ export function handleError(report: ErrorReport): void {
   const message = errorMessage(report);
   const status = report.response?.status ?? -1;
   const notice = noticeFor(status);
-  if (notice) notice(message);
+  if (notice) notice(message, report.options?.about);
   else if (!silent.includes(status)) Errors.add(clientError(report, message));
 }
 
@@ -63,13 +65,18 @@ export function wasShown(error: unknown): boolean {
 }
 
 /** A success that is reported held something else than what was asked for. */
-function noticeFor(status: number): ((message: string) => void) | undefined {
+function noticeFor(status: number): (typeof notices)[number] | undefined {
   return notices[status > 200 && status < 300 ? 200 : status];
 }
 
 /** A thousand requests of a batch may fail for one reason. */
-function alertOnce(title: string, message: string): void {
-  if (!isSaid(title, message)) void UI.alert(title, message);
+function alertOnce(title: string, message: string, about?: string): void {
+  const text = named(message, about);
+  if (!isSaid(title, text)) void UI.alert(title, text);
+}
+
+function named(message: string, about?: string): string {
+  return about ? html`${about}: ${trusted(message)}` : message;
 }
 
 function isShort(message: string): boolean {

@@ -42,7 +42,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });
-  const uploads = forms.map((form) => uploadForm(form, progress));
+  const uploads = forms.map((form) => uploadForm(form, progress, forms.length > 1));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
   const answers = outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value : []));
@@ -55,7 +55,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  * Creates or replaces one document on the server. Sending it again is safe: the server knows this copy by its `id`,
  * and the newer of two attempts by `sentAt`.
  */
-export async function sendForm(data: Data): Promise<FormIO> {
+export async function sendForm(data: Data, isOneOfMany = false): Promise<FormIO> {
   const request = {
     jsonData: {
       ...data,
@@ -67,6 +67,7 @@ export async function sendForm(data: Data): Promise<FormIO> {
     },
     timeout: TIMEOUT,
     accepts: naming("formId"),
+    about: isOneOfMany ? String(data.title || "Without a title") : undefined,
   };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
@@ -78,7 +79,11 @@ export async function sendForm(data: Data): Promise<FormIO> {
   return loaded(FormIO, answer);
 }
 
-async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO> {
+async function uploadForm(
+  form: Form,
+  progress: ReportProgress | undefined,
+  isOneOfMany: boolean,
+): Promise<FormIO> {
   // Counted with its files: after them, it would have the progress go back.
   progress?.("+");
   const onceCounted: ReportProgress = (report) => progress?.(report === "+" ? 0 : report);
@@ -88,7 +93,7 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
     form.set({ sentAt: Math.max(clock.now(), form.sentAt + 1) });
     const data = form.toStored();
     sent = JSON.stringify(data);
-    return sendForm(data).catch((error) => {
+    return sendForm(data, isOneOfMany).catch((error) => {
       if (error instanceof RequestError && error.status === IS_GONE) beginAnew(form);
       else form.set({ overrules: contestedBy(error) ?? form.overrules });
       throw error;
