@@ -19,6 +19,7 @@ import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { isSaid } from "../ui/boxes/messageBox";
 import { pressOnce } from "../ui/gestures/pressOnce";
+import { undoInPlace } from "../ui/gestures/undoInPlace";
 import { painted } from "../ui/painted";
 import { Windows } from "../ui/screens";
 import { setDirectory } from "../ui/screens/directory";
@@ -43,6 +44,7 @@ export function startApplication(loadApplication: () => Promise<Application>): v
   sendWhenBack();
   guardLeaving();
   pressOnce();
+  undoInPlace();
   explainMissingFiles();
   followDevice();
   void Account.start();

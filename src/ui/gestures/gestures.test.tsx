@@ -7,6 +7,7 @@ import { adjustable } from "./adjustable";
 import { carry, dropPlace } from "./carry";
 import { pressOnce } from "./pressOnce";
 import { takeFiles } from "./takeFiles";
+import { undoInPlace } from "./undoInPlace";
 import { watchPress } from "./watchPress";
 
 let element: HTMLElement;
@@ -178,6 +179,18 @@ test.each([true, false])("a finger that moves at once carries by a handle only (
   point("pointermove", 1, 60);
   expect(Boolean(document.querySelector(".carried"))).toBe(byHandle);
   point("pointerup", 1, 60);
+});
+
+test("undoing and redoing stay in the field that has the focus", async () => {
+  undoInPlace();
+  element.innerHTML = "<input><input>";
+  const texts = () => [...element.querySelectorAll("input")].map(({ value }) => value);
+  const [undo, redo] = ["{Control>}z{/Control}", "{Control>}{Shift>}z{/Shift}{/Control}"];
+  element.querySelector("input")!.focus();
+  await userEvent.keyboard(`Seam{Tab}${undo}Hem${undo}${undo}`);
+  expect(texts()).toEqual(["Seam", ""]);
+  await userEvent.keyboard(`${redo}{Shift>}{Tab}{/Shift}${undo}`);
+  expect(texts()).toEqual(["Seam", "Hem"]);
 });
 
 test("a button that is pressed by a held Enter acts once", async () => {

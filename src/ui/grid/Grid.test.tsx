@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { Collection } from "../../base/records/Collection";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { undoInPlace } from "../gestures/undoInPlace";
 import { draw } from "../testing/draw";
 import { actionColumn } from "./columns/kinds/actionColumn";
 import { checkColumn } from "./columns/kinds/checkColumn";
@@ -250,6 +251,7 @@ test("Shift and Enter begin a line in a cell, Enter ends it", async () => {
 });
 
 test("undoing in a grid leaves what was typed into other fields", async () => {
+  undoInPlace();
   const grid = itemGrid(2, { isFilledIn: true });
   draw(
     <>

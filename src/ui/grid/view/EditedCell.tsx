@@ -9,7 +9,6 @@ import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
-import { isUndo } from "./handleKey";
 import { isAllSelected } from "./useClipboard";
 
 /** Blanks part its words. In "16 1/2" they don't. */
@@ -98,7 +97,6 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   const isPassing = isEntry && editing.edit?.isPassing && !isPart && isArrow(event, "Left", "Right");
   let goesOn = true;
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
-  else if (isUndo(event.nativeEvent) && !isTyped) event.preventDefault();
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
   else if (isEntry && isArrow(event, "Up", "Down")) editing.enter(event.key === "ArrowUp" ? -1 : 1);
   else if (event.key === "Tab" || isPassing)

@@ -7,7 +7,6 @@ const CONTROLS = "button:enabled, a[href], input:enabled";
 export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
   if (!grid.events.fire("key", event)) return;
   const isTaken =
-    isUndo(event) ||
     opensMenu(grid, event) ||
     opensOrCloses(grid, event) ||
     moves(grid, event) ||
@@ -49,11 +48,6 @@ export function handleCellKey<R extends Entity>(grid: GridModel<R>, event: Keybo
   if (step) all[all.indexOf(focused) + step]?.focus();
   else grid.view?.focus();
   event.preventDefault();
-}
-
-/** Where nothing has been typed, the browser takes back what was typed last in some other field. */
-export function isUndo({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && key.toLowerCase() === "z";
 }
 
 function opensMenu<R extends Entity>(grid: GridModel<R>, { altKey, key }: KeyboardEvent): boolean {
