@@ -214,7 +214,8 @@ export class ListItemsController extends ViewController<List> {
   #goToNew(item: ListItem): void {
     const { tree, grid } = this;
     const next = tree.childrenOf(tree.parentOf(item))[tree.indexOf(item) + 1];
-    if (next && tree.isTrailing(next)) grid.editing.start(next, grid.columns.shown[0]);
+    const texts = grid.columns.find("t");
+    if (next && texts && tree.isTrailing(next)) grid.editing.start(next, texts);
   }
 
   #endLevel(parent: ListItem | undefined): void {

@@ -123,13 +123,17 @@ test("every level ends with an empty row, a parent stays one, and levels limit n
     ]);
 });
 
-test("items are typed line by line", async () => {
-  const { lists, list } = await open("Colors");
-  await cell(2, "t").click();
-  await userEvent.keyboard("Blue{Enter}Green{Enter}{Enter}");
-  lists.items?.savePending();
-  expect(list.items.map(({ t }) => t)).toEqual(["Red", "Blue", "Green"]);
-});
+test.each([false, true])(
+  "items are typed line by line, also while they can be removed: %s",
+  async (isEdit) => {
+    const { lists, list } = await open("Colors");
+    if (isEdit) await button("Edit").click();
+    await cell(2, "t").click();
+    await userEvent.keyboard("Blue{Enter}Green{Enter}{Enter}");
+    lists.items?.savePending();
+    expect(list.items.map(({ t }) => t)).toEqual(["Red", "Blue", "Green"]);
+  },
+);
 
 test("a language that is deselected leaves the list, and comes back with its texts", async () => {
   const { list } = await open("Colors");
