@@ -54,6 +54,35 @@ test.each<[what: string, ...states: [labels: string[], sizes: Sizes][]]>([
   expect([sorted(content), contested.size]).toEqual([sorted(inspection(...joined)), 0]);
 });
 
+test.each<[who: string, ownNames: string, ownResults: Sizes, names: string, results: Sizes]>([
+  ["the editor", "A1,B", { A1: 1, B: 1 }, "A,B", { A: 2, B: 1 }],
+  ["others", "A,B", { A: 2, B: 1 }, "A1,B", { A1: 1, B: 1 }],
+])(
+  "results meet under the new name of a sample that %s has corrected",
+  (_who, ownNames, ownResults, names, results) => {
+    const pages = [{ xtype: "chemicaltesttable", key: "t", blockDataListT: "samples.name" }];
+    const keyMap = ["samples.name", "t.samples.name", "t.samples._"].map((key) => ({ key }));
+    const report = (samples: string, found: Sizes) => {
+      const data = [
+        ...samples.split(",").map((v, row) => ({ k: `samples.${row}.name`, v })),
+        ...Object.entries(found).flatMap(([name, v], place) => [
+          { k: `t.0.samples.${place}.name`, v: name },
+          { k: `t.0.samples.${place}._`, v },
+        ]),
+      ];
+      return { data, files: [] } as unknown as FormContent;
+    };
+    const sides = {
+      own: report(ownNames, ownResults),
+      before: report("A,B", { A: 1, B: 1 }),
+      present: report(names, results),
+    };
+    const { content } = joinContents(sides, { keyMap, pages } as unknown as Template, { bringsBack: true });
+    const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
+    expect(sorted(content)).toEqual(sorted(report("A1,B", { A1: 2, B: 1 })));
+  },
+);
+
 test.each<[what: string, before: string, own: string, present: string, joined: string]>([
   ["both have added one", "wool", "wool,silk", "wool,linen", "wool,linen,silk"],
   ["both have chosen anew", "wool", "silk", "linen", "linen,silk"],

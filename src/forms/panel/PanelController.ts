@@ -91,7 +91,11 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       this.ended,
     );
     holdForm(inputs.form, this.ended, (shown) => void this.#showAnew(shown));
-    whenPageHides(() => formController.current?.flush(), { first: true, until: this.ended });
+    const keepTyped = () => {
+      formController.current?.flush();
+      formController.current?.measurements.followNames(); // nobody may come back to leave the field
+    };
+    whenPageHides(keepTyped, { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
     if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
   }

@@ -1,8 +1,11 @@
-import { moveRowNames } from "../../base/entries/rowNames";
+import { lastingKeys, moveRowNames } from "../../base/entries/rowNames";
 import { raise } from "../../base/events/raise";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { BlockRow } from "../controls/measurements/BlockRow";
-import type { BlockTable } from "../controls/measurements/BlockTable";
+import { BlockTable } from "../controls/measurements/BlockTable";
+import { MatrixTable } from "../controls/measurements/MatrixTable";
+import { BlockNames, type NamesOfRows } from "./BlockNames";
+import { documentKeysIn } from "./lists/dataListItems";
 import type { OpenForm } from "./OpenForm";
 
 /** A block's name in braces, within the name of a field. It may hold braces itself. */
@@ -10,7 +13,31 @@ const BLOCK = /\{(.*)\}/s;
 
 /** Takes over what changes in the measurement tables of a form. */
 export class Measurements {
+  /** What the blocks of tables are called after that take them from rows of the document. */
+  readonly #names = new WeakMap<BlockTable, BlockNames>();
+
   constructor(readonly form: OpenForm) {}
+
+  /** Notes the rows that a table takes its blocks from, before anybody changes them. */
+  take(table: BlockTable): void {
+    // A size chart knows the samples of its matrix by the names of the items.
+    const hasChart =
+      table instanceof MatrixTable && this.form.repeaters.targetsOf(table.dataKey ?? "").length > 0;
+    if (table.blockDataListT && !hasChart) this.#names.set(table, new BlockNames(this.#namesFor(table)));
+  }
+
+  /** A field was left: names count as they are now, and what was measured under a former one goes along. */
+  followNames({ arePasted = false } = {}): void {
+    if (this.form.isReadOnly) return;
+    for (const table of this.form.componentsOf(BlockTable)) {
+      const names = this.#names.get(table);
+      if (!names) continue;
+      this.form.values.flush(); // what was typed last counts
+      const rows = this.#namesFor(table);
+      if (arePasted) names.relist(rows);
+      this.form.changes.during(() => table.renameBlocks(names.follow(rows, table.blocks)));
+    }
+  }
 
   /** One of the table's settings has changed, such as "-format". */
   onSettingChange(table: BlockTable, suffix: string, value: unknown): void {
@@ -45,6 +72,14 @@ export class Measurements {
       this.#moveBeside(`${dataKey}.`, before, table.source.records);
       this.form.repeaters.show(dataKey, table);
     });
+  }
+
+  /** The names that the table offers for its blocks, by the keys under which they stand for good. */
+  #namesFor({ blockDataListT }: BlockTable): NamesOfRows {
+    const { document, template } = this.form;
+    const { text = "" } = documentKeysIn(this.form, (name) => name === "dataListT" && blockDataListT);
+    const lastingKey = lastingKeys(document, template);
+    return new Map(document.getRecords(text).map(({ k, v }) => [lastingKey(k), String(v)]));
   }
 
   /** What other parts have beside the rows that they show goes where these go. */

@@ -80,7 +80,10 @@ const ownEvents: FormEvents = {
     itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
     leftout: (form, _, cellKey) => form.styles.onLeftOut(cellKey),
     beforeputcelldata: (form) => form.changes.hold(),
-    afterputcelldata: (form) => form.changes.release(),
+    afterputcelldata(form) {
+      form.changes.release();
+      form.measurements.followNames({ arePasted: true });
+    },
   },
 };
 
@@ -103,6 +106,7 @@ const fieldEvents: Handlers<BaseField> = {
     form.refusedTexts.onLeave(field);
     form.values.onLeave();
     form.styles.onLeave();
+    form.measurements.followNames();
   },
 };
 

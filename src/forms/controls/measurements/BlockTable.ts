@@ -197,6 +197,28 @@ export class BlockTable extends settings(blockSettings, Component) {
     this.tellUpdate();
   }
 
+  /** Calls the blocks otherwise, each in its place. They keep what was entered in them. */
+  renameBlocks(names: readonly string[]): void {
+    const { blocks, surface } = this;
+    if (compareStructural([...names], [...blocks])) return;
+    this.flush();
+    const nameAfter = (_all: string, block: string) => `{${names[blocks.indexOf(block)] ?? block}}`;
+    this.#waiting = this.#openCells.map((cell) => {
+      return { ...cell, column: cell.column.replace(/\{(.*)\}/s, nameAfter) };
+    });
+    for (const { marks } of surface.grids) marks.clear();
+    this.quietly(() => {
+      for (const row of this.source.records) {
+        const entries = blocks.map((block) => this.entryOf(row, block));
+        const former = blocks.map((block, place) => this.entryFields(block, entries[place]));
+        const gone = former.flatMap(Object.keys).map((field) => [field, undefined]);
+        const next = names.map((name, place) => this.entryFields(name, entries[place]));
+        row.set(Object.assign(Object.fromEntries(gone), ...next));
+      }
+    });
+    this.changeBlocks(names);
+  }
+
   changeBlockSize(blockSize: number): void {
     this.blockSize = blockSize;
     this.tellUpdate();
@@ -267,7 +289,7 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** What was typed and isn't in its cells, by the table's key, the row's place and the column. */
   get openTexts(): Readonly<Record<string, string>> {
-    const texts = [...this.#waiting, ...this.surface.grids.flatMap(({ editing }) => editing.openTexts)];
+    const texts = this.#openCells;
     const columns = new Set(texts.length ? columnIds(this.#columnsFor(this.layout.flat())) : []);
     const isThere = ({ record, column }: OpenText<BlockRow>) =>
       this.indexOf(record) >= 0 && columns.has(column);
@@ -381,6 +403,10 @@ export class BlockTable extends settings(blockSettings, Component) {
     if (name === "blocks" || name === "blockSize") this.#tools?.show();
   }
 
+  get #openCells(): readonly OpenText<BlockRow>[] {
+    return [...this.#waiting, ...this.surface.grids.flatMap(({ editing }) => editing.openTexts)];
+  }
+
   #tellNow(): void {
     const later = this.#later;
     if (!later) return;
@@ -415,7 +441,7 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   #show(grid: GridModel<BlockRow>, parts: readonly BlockPart[]): GridModel<BlockRow> {
     const shown = [this.isNarrow, parts] as const;
-    if (!compareStructural(this.#shown.get(grid), shown)) grid.setColumns(this.#columnsFor(parts));
+    if (!compareStructural(this.#shown.get(grid), shown)) this.#setColumns(grid, this.#columnsFor(parts));
     this.#shown.set(grid, shown);
     for (const cell of this.#waiting) {
       const column = grid.columns.find(cell.column);
@@ -424,6 +450,15 @@ export class BlockTable extends settings(blockSettings, Component) {
       grid.editing.retype(cell.record, column, cell.text);
     }
     return grid;
+  }
+
+  /** Where blocks are only called otherwise, the keyboard stays in the cell that was just pressed. */
+  #setColumns(grid: GridModel<BlockRow>, settings: readonly ColumnSettings<BlockRow>[]): void {
+    const { columns, focus } = grid;
+    const { length } = columns.shown;
+    const place = focus.column && columns.shown.indexOf(focus.column);
+    grid.setColumns(settings);
+    if (columns.shown.length === length) focus.set({ column: place });
   }
 
   #columnsFor(parts: readonly BlockPart[]): readonly ColumnSettings<BlockRow>[] {

@@ -4,6 +4,7 @@ import { create, type Settings } from "../../../ui/Component";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import { painted } from "../../../ui/painted";
 import { draw } from "../../../ui/testing/draw";
+import { openTestForm } from "../../runtime/testing/openTestForm";
 import "..";
 import "../types";
 import type { BlockTable } from "./BlockTable";
@@ -89,6 +90,32 @@ test("a block of a spreadsheet pasted into an empty name fills the cells from th
   await userEvent.keyboard("{End} (Pb){Enter}{Tab}");
   const { cas, parameter, limit } = table.source.records[0].getData();
   expect([cas, parameter, limit]).toEqual(["7439-92-1", "Lead (Pb)", 90]);
+});
+
+test.each([
+  {
+    names: { xtype: "table", key: "names", columns: [{ xtype: "gridcol", key: "name" }] },
+    table: { xtype: "chemicaltesttable", key: "t", blockDataListT: "names.name" },
+    data: { "names.0.name": "A", "t.0.parameter": "Lead", "t.0.samples.0.name": "A" },
+    result: "t.0.samples.0._",
+  },
+  {
+    names: { xtype: "matrixtable", key: "names" },
+    table: { xtype: "measurementtable", key: "t" },
+    repeaters: [{ from: "names", to: ["t"] }],
+    data: { "names.0.label": "A", "names.0.items.0.name": "M", "names.0.items.0._": 1, "t.0.mp": "Lead" },
+    result: "t.0.sizes.0.measurements.0._",
+  },
+])("after a name is corrected, a click leads into $table.xtype, which follows it", async (each) => {
+  const template = { repeaters: each.repeaters ?? [] };
+  const { document, pages } = openTestForm([each.names, each.table], { data: each.data, template });
+  draw(<ComponentView component={pages.children[0]} />);
+  await page.getByRole("gridcell", { name: "A", exact: true }).click();
+  await userEvent.keyboard("A1");
+  await page.getByRole("row", { name: "Lead" }).getByRole("gridcell").last().click();
+  await userEvent.keyboard("7{Enter}");
+  await expect.element(page.getByRole("columnheader", { name: "A1" })).toBeVisible();
+  await expect.poll(() => document.getValue(each.result)).toBe(7);
 });
 
 test("of thousands of samples, only the grids near the view are made", async () => {

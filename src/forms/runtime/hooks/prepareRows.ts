@@ -49,6 +49,7 @@ export function prepareTable(form: OpenForm, table: Table): void {
 export function prepareMeasurements(form: OpenForm, table: BlockTable): void {
   const { dataKey } = table;
   if (!dataKey) return;
+  form.measurements.take(table);
   const format = form.document.getValue(`${dataKey}-format`);
   if (format !== null) table.set({ format });
   const rows = readMeasurements(form, dataKey);
