@@ -158,7 +158,10 @@ test("a closed document is sent; then comes the next one, or the portal when tha
 
 test.each([
   [true, 'To return it, choose "Send to Mill &amp; Co" in its menu.'],
-  [false, 'Mill &amp; Co gets it once a colleague with the right "Assign" sends it there.'],
+  [
+    false,
+    'Mill &amp; Co can read it now, and edit it once a colleague with the right "Assign" sends it there.',
+  ],
 ])("whoever submits a partner's document is told how it gets back: %s", async (permissible, hint) => {
   const sync = { clientId: "p", name: "Mill & Co", locked: false, canSendToPartner: true };
   const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();

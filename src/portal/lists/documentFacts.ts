@@ -53,8 +53,8 @@ function destinationOf({ templateId, lockedBy, sync }: FormIO): Destination | un
 }
 
 /**
- * Partners' documents that have been submitted are sent there in a step of its own: a line for each partner. Whoever may not
- * take it needs a colleague.
+ * Partners can read their documents at once, but edit them only when these have been sent there, in a step of its own: a line for
+ * each partner. Whoever may not take it needs a colleague.
  */
 export function howToReturn(sent: readonly FormIO[]): string[] {
   const own = sent.filter(({ permissible }) => permissible);
@@ -66,7 +66,12 @@ export function howToReturn(sent: readonly FormIO[]): string[] {
       (name, it, menu) => `${name} gets ${it} once you choose "Share To Partner" in ${menu}.`,
     ),
     ...forEach(
-      [...sendersOf(others), ...designersOf(others)],
+      sendersOf(others),
+      (name, it) =>
+        `${name} can read ${it} now, and edit ${it} once a colleague with the right "Assign" sends ${it} there.`,
+    ),
+    ...forEach(
+      designersOf(others),
       (name, it) => `${name} gets ${it} once a colleague with the right "Assign" sends ${it} there.`,
     ),
   ];
