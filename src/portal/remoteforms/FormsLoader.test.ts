@@ -47,6 +47,17 @@ test.each([
   expect(loader.illustration).toBe(illustration);
 });
 
+test("a link to a document that is gone says so, whatever is searched for", async () => {
+  const { open, last } = setUpPortal();
+  const { browser } = open();
+  browser.loadSearchFilter({ form: [id(1)] }, true);
+  await (await last()).answer(found());
+  expect(browser.loader.illustration).toBe("NO_LINKED_FORM");
+  void browser.loader.loadForms();
+  await (await last()).answer(found());
+  expect(browser.loader.illustration).toBe("NO_EXISTING_FORMS");
+});
+
 test("answers to older queries are dropped, however they end", async () => {
   const { open, clock, asked, last } = setUpPortal();
   const { browser } = open();

@@ -13,7 +13,12 @@ const DELAY = 300;
 
 /** Why no documents are shown. */
 export type Illustration =
-  "START_SCREEN" | "NO_SEARCH_RESULT" | "NO_EXISTING_FORMS" | "NO_CONNECTION_ERROR" | "ERROR";
+  | "START_SCREEN"
+  | "NO_SEARCH_RESULT"
+  | "NO_LINKED_FORM"
+  | "NO_EXISTING_FORMS"
+  | "NO_CONNECTION_ERROR"
+  | "ERROR";
 
 type Query = DocumentQuery | { form: readonly string[] };
 
@@ -138,8 +143,9 @@ export class FormsLoader {
   }
 
   #showResult(): void {
-    const emptiness = this.search.hasAnyFilter ? "NO_SEARCH_RESULT" : "NO_EXISTING_FORMS";
-    this.#illustrate(FormsRemote.records.length ? undefined : emptiness);
+    if (FormsRemote.records.length) this.#illustrate(undefined);
+    else if (this.showsLinked) this.#illustrate("NO_LINKED_FORM");
+    else this.#illustrate(this.search.hasAnyFilter ? "NO_SEARCH_RESULT" : "NO_EXISTING_FORMS");
   }
 
   @action

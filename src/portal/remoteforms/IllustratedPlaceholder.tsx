@@ -27,6 +27,11 @@ const contents: Record<Illustration, Content> = {
     subHeader: "Please try again with a different search or check your spelling.",
     image: "no-search-result",
   },
+  NO_LINKED_FORM: {
+    header: "Document not available",
+    subHeader: "This document has been deleted, or is no longer shared with you.",
+    image: "no-search-result",
+  },
   NO_EXISTING_FORMS: {
     header: "There is no existing data",
     subHeader:
