@@ -11,7 +11,7 @@ await page.listen();
 
 const server = spawn("tsx", ["watch", "--clear-screen=false", "server/main.ts"], {
   stdio: "inherit",
-  env: { ...process.env, PORT: apiPort, WEB: "" },
+  env: { ...process.env, PORT: apiPort },
   shell: process.platform === "win32",
 });
 page.printUrls();
