@@ -7,6 +7,7 @@ import {
   DataViewService,
   type RowsSource,
 } from "../../data/dataViews/DataViewService";
+import { isUnread } from "../../ui/grid/filters/ColumnFilters";
 import { BLANK } from "../../ui/grid/filters/cellParts";
 import type { GridModel } from "../../ui/grid/GridModel";
 import type { Page } from "../../ui/grid/paging/Paging";
@@ -98,6 +99,7 @@ export function filtersOf({ columns, filters }: GridModel<RowRecord>): Filters {
   return columns.every.flatMap((column) => {
     const { dataIndex: field = column.id } = column.settings;
     return Object.entries(filters.of(column) ?? {}).map(([operator, value]) => {
+      if (isUnread(value)) return { field, op: "In", value: [] };
       const op = typeof value === "boolean" ? "==" : capitalized(operator);
       return { field, op, value: sentValue(value) };
     });

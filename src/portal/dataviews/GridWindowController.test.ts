@@ -163,6 +163,7 @@ test("an export names the visible columns, the order and what the rows are filte
   grid.filters.set(shop, "like", "b");
   grid.filters.set(day, "gt", new Date(2025, 2, 1));
   grid.filters.set(ok, "eq", false);
+  grid.filters.set(day, "lt", { unread: "31.2." });
   grid.filters.set(qty, "eq", 5);
   window.exportToExcel();
   expect(openDownloads.mock.calls[0][0]?.[0].body).toEqual({
@@ -173,6 +174,7 @@ test("an export names the visible columns, the order and what the rows are filte
     filters: [
       { field: "shop", op: "Like", value: "b" },
       { field: "day", op: "Gt", value: "2025-03-01" },
+      { field: "day", op: "In", value: [] },
       { field: "ok", op: "==", value: false },
       { field: "items.qty", op: "Eq", value: 5 },
     ],

@@ -170,7 +170,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.#pause.cancel();
     const replacesUnread = this.unreadText !== undefined && !this.typedError;
     this.#change(this.typedError ? this.valueTypedOver : this.readTyped(), replacesUnread);
-    if (this.activeErrors.length) this.showErrors(this.getErrors());
+    if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
   }
 
   /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */

@@ -26,6 +26,8 @@ const numberSettings = {
   decimalPrecision: 2,
   /** The user's own when not given. */
   decimalSeparator: optional<string>(),
+  /** The number is only compared with others, and never stored: it is read as its user writes it, also where that is doubtful. */
+  isCompared: false,
   minValue: optional<number>(),
   maxValue: optional<number>(),
   /** False shows buttons that count up and down. */
@@ -137,6 +139,8 @@ export class NumberField extends settings(numberSettings, TextField) {
    */
   #read(text: string): number | undefined {
     const marks = this.#typedMarks;
+    const compared = this.isCompared ? parseNumber(text, marks) : undefined;
+    if (compared !== undefined) return compared;
     const isInDoubt = this.#places >= 3 || marksOf(this.format ?? "").decimal === marks.thousands;
     const read = isMobile && this.#places > 0 ? parseKeyedNumber : parseNumber;
     const number = read(text, isInDoubt ? marksInDoubt(text, marks) : marks);

@@ -1,6 +1,8 @@
+import { action } from "mobx";
 import { flushSync } from "react-dom";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { separators } from "../../base/numbers/numberFormat";
 import { Collection } from "../../base/records/Collection";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -604,4 +606,34 @@ test("grids at full height are drawn in part by the page around them, and the ke
   await expect
     .poll(() => document.querySelectorAll("[aria-label='Items 2'] .grid-row").length)
     .toBeGreaterThan(5);
+});
+
+test("a number is looked for as its user writes it; what can't be read is marked, and once it is left, no row fits it", async () => {
+  const write = action((decimal: string, thousands: string) =>
+    Object.assign(separators, { decimal, thousands }),
+  );
+  write(",", ".");
+  onTestFinished(() => void write(".", ","));
+  const source = new Collection(Item);
+  source.loadData([1500, 2000, 2500].map((amount, id) => ({ id, amount })));
+  const grid = itemGrid(0, { source });
+  show(grid);
+  const found = () => grid.rows.records.map(({ amount }) => amount);
+  const openFilter = async () => {
+    await page.getByRole("columnheader", { name: "Amount" }).hover();
+    await page.getByRole("button", { name: "Amount: menu" }).click();
+    await page.getByRole("menuitem", { name: "Filter" }).click();
+  };
+  const limit = page.getByLabelText("More than");
+  await openFilter();
+  await limit.fill("2.000");
+  await expect.poll(found).toEqual([2500]);
+  await limit.fill("2k");
+  await expect.element(page.getByText("This is no number.")).toBeVisible();
+  await userEvent.keyboard("{Escape}{Escape}");
+  await expect.poll(found).toEqual([]);
+  await openFilter();
+  await expect.element(limit).toHaveValue("2k");
+  await limit.fill("1.999,5");
+  await expect.poll(found).toEqual([2000, 2500]);
 });

@@ -1,6 +1,7 @@
 import { action, computed, observable } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import { isEmpty } from "../../../base/values/isEmpty";
+import { isObject } from "../../../base/values/isObject";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import { BLANK, comparedIn, partsOf } from "./cellParts";
@@ -9,6 +10,15 @@ import { filterKinds } from "./filterKinds";
 
 /** What a column is compared with, by operator: plain data, to be saved or sent to a server. */
 export type FilterValues = Readonly<Record<string, unknown>>;
+
+/** What was typed to compare a column with and can't be read. No cell meets it, or all rows would pass for those that were meant. */
+export interface UnreadText {
+  readonly unread: string;
+}
+
+export function isUnread(wanted: unknown): wanted is UnreadText {
+  return isObject(wanted) && typeof wanted.unread === "string";
+}
 
 /**
  * What the user filters columns by. Menus and panels show and change the same values.
@@ -53,8 +63,10 @@ export class ColumnFilters<R extends Entity> {
       this.#values.set(column.id, values);
       rows.filters.set(name, (record) => {
         const value = column.value(record);
-        return compared.every((operator) =>
-          kind[operator].accepts(value, values[operator], () => column.textOf(record) || BLANK),
+        return compared.every(
+          (operator) =>
+            !isUnread(values[operator]) &&
+            kind[operator].accepts(value, values[operator], () => column.textOf(record) || BLANK),
         );
       });
     } else {

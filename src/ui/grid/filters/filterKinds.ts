@@ -33,7 +33,7 @@ const string: FilterKind = {
 };
 
 /** A cell may hold more decimals than a number field keeps by itself. */
-const exactNumber = { xtype: "numberfield", settings: () => ({ decimalPrecision: 12 }) };
+const exactNumber = { xtype: "numberfield", settings: () => ({ decimalPrecision: 12, isCompared: true }) };
 
 /** The format is that of the column's cells, which are read with its marks. */
 export function numberFilter(format?: string): FilterKind {

@@ -1,9 +1,13 @@
+import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import type { ComponentTypes } from "../../Component";
+import type { BaseField } from "../../fields/BaseField";
 import { Field } from "../../fields/Field";
 import type { MenuEntry } from "../../menus/MenuEntry";
 import type { Column } from "../columns/Column";
+import { isUnread } from "../filters/ColumnFilters";
 import type { GridModel } from "../GridModel";
 
 /** What a column's header offers: sorting, grouping, filters, and which columns are shown. A symbol has no room for it. */
@@ -74,23 +78,51 @@ const FilterFields = observer(function FilterFields<R extends Entity>({
   grid,
   column,
 }: FilterFieldsProps<R>) {
-  const { filters } = grid;
-  const values = filters.of(column);
   return (
     <div className="grid-filter-fields">
-      {Object.entries(filters.kindOf(column) ?? {}).map(([name, { label, xtype, settings }]) => (
-        <Field
-          key={name}
-          type={xtype as keyof ComponentTypes}
-          label={label}
-          value={values?.[name]}
-          {...({ ...filterField, ...settings?.(() => filters.optionsOf(column)) } as object)}
-          onChange={(value: unknown) => filters.set(column, name, value)}
-        />
+      {Object.keys(grid.filters.kindOf(column) ?? {}).map((name) => (
+        <FilterField key={name} grid={grid} column={column} name={name} />
       ))}
     </div>
   );
 });
 
+const FilterField = observer(function FilterField<R extends Entity>({
+  grid: { filters },
+  column,
+  name,
+}: FilterFieldsProps<R> & { name: string }) {
+  const [field, setField] = useState<BaseField>();
+  const wanted = filters.of(column)?.[name];
+  useEffect(() => {
+    if (!field) return;
+    return reaction(
+      () => (field.activeErrors.length && !field.hasFocus ? { unread: field.text } : undefined),
+      (unread) => filters.set(column, name, unread ?? field.getValue()),
+    );
+  }, [field, filters, column, name]);
+
+  const operator = filters.kindOf(column)?.[name];
+  if (!operator) return null;
+  return (
+    <Field
+      type={operator.xtype as keyof ComponentTypes}
+      label={operator.label}
+      value={isUnread(wanted) ? (field?.getValue() ?? undefined) : wanted}
+      {...({ ...filterField, ...operator.settings?.(() => filters.optionsOf(column)) } as object)}
+      onChange={(value: unknown) => filters.set(column, name, value)}
+      field={(made) => {
+        if (isUnread(wanted)) made.retype(wanted.unread);
+        setField(made);
+      }}
+    />
+  );
+});
+
 /** The form runtime knows these fields by their mark, and leaves them as they are. */
-const filterField = { isGridFilter: true, clearable: true, checkChangeBuffer: 500 };
+const filterField = {
+  isGridFilter: true,
+  clearable: true,
+  checkChangeBuffer: 500,
+  validateOnChange: true,
+};
