@@ -245,9 +245,9 @@ async function findCalled(
   const left = new Map<string, number>();
   const said = new Set<string>();
   for await (const portion of documentsCalled(reader, new Set(lines.flatMap(namesOf))))
-    for (const { data, called } of portion) {
-      said.add(reader.idOfDocument(data));
-      for (const name of called) left.set(name, (left.get(name) ?? 0) + 1);
+    for (const document of portion) {
+      said.add(reader.idOfDocument(document));
+      for (const name of document.called) left.set(name, (left.get(name) ?? 0) + 1);
     }
   const takesOne = (line: number) => {
     const found = namesOf(line).filter((name) => left.get(name));

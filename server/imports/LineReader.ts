@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import { clockTime } from "../../src/base/dates/timeZone.ts";
@@ -28,6 +29,7 @@ import { readableValues } from "../contents/readableValues.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { FORM_HEADS } from "../exports/formSheets.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import type { CalledForm } from "../forms/formsCalled.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Import } from "../records/Import.ts";
@@ -89,6 +91,7 @@ export class LineReader {
   readonly #ownKeys: ReadonlySet<string>;
   readonly #idColumn: number;
   readonly #readable: ReturnType<typeof readableValues>;
+  readonly #hidingRules: HidingRules;
   /** What doesn't match the pattern of its field. */
   #misfits: ReadonlySet<string> = new Set();
 
@@ -102,6 +105,7 @@ export class LineReader {
     this.#dates = new FileDates(isDayFirst);
     this.#today = clockTime(clock.now(), access.caller.timeZone);
     this.#readable = readableValues(template);
+    this.#hidingRules = new HidingRules(template);
     this.#ownKeys = new Set(fieldsIn(template.keyMap).map(({ key }) => key));
     const heads = header.map((head) => withSingleBlanks(String(head ?? "")));
     const found = fieldsOfColumns(heads, importedFields(template), map);
@@ -182,8 +186,9 @@ export class LineReader {
   }
 
   /** What `marksOf` gives as the id of a line that says the same as a document, as far as the file has columns for that. */
-  idOfDocument(data: readonly DataEntry[]): string {
-    const values = this.#readable(new Map(data.map(({ k, v }) => [k, v])));
+  idOfDocument({ form, data }: CalledForm): string {
+    const isHidden = this.#hidingRules.hiddenIn(form); // files lack what its readers don't see
+    const values = this.#readable(new Map(data.flatMap(({ k, v }) => (isHidden(k) ? [] : [[k, v]]))));
     return this.marksOf(this.#columns.map((column) => column && values.get(column.field.key)))?.id ?? "";
   }
 

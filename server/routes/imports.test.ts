@@ -555,16 +555,17 @@ test.each([
   "in an exported file, a copied line is new, and an edited one is named: %s",
   async (name, primaryKeyStringTemplates, column) => {
     const { admin } = examples;
-    const fields = ["order", "lot"].map((key) => ({ xtype: "textfield", key }));
-    const id = await addImport(fields, [], { primaryKeyStringTemplates });
+    const fields = ["order", "lot", "hidden"].map((key) => ({ xtype: "textfield", key }));
+    const conditionalStyles = [{ rule: "{lot}", fields: ["hidden"], config: { hidden: true } }];
+    const id = await addImport(fields, [], { primaryKeyStringTemplates, conditionalStyles });
     const infos: { importId: string; defaultTemplateId: string }[] = (await admin.get("import/info/")).json;
     const templateId = infos.find(({ importId }) => importId === id)?.defaultTemplateId;
     const enter = async (order: string) => {
-      const data = Object.entries({ order, lot: "a" }).map(([k, v]) => ({ k, v }));
+      const data = Object.entries({ order, lot: "a", hidden: "x" }).map(([k, v]) => ({ k, v }));
       return (await admin.post("form/", { templateId, data })).json.formId;
     };
     const [first, second] = [await enter(`${name}-1`), await enter(`${name}-2`)];
-    const unchanged = ["Document Id;order;lot", `${first};${name}-1;a`, `${second};${name}-2;a`];
+    const unchanged = ["Document Id;order;lot;hidden", `${first};${name}-1;a`, `${second};${name}-2;a`];
     const { question } = await endOf(unchanged.join("\n"), id, "?repeated=ask");
     expect(question).toEqual({ known: 2, lines: 2, unknown: [] });
 
