@@ -91,6 +91,14 @@ test("the newest message stays in view when the window changes its width, and wh
   await expect.element(box).toHaveValue("1100 700 390 844 ");
 });
 
+test("what is typed while the messages are still loading is in the box", async () => {
+  await openChat({}, undefined, () => vi.stubGlobal("fetch", () => new Promise(() => {})));
+  await expect.element(page.getByText("Loading...")).toBeVisible();
+  await expect.element(box).toHaveFocus();
+  await userEvent.keyboard("Back again");
+  await expect.element(box).toHaveValue("Back again");
+});
+
 test("a conversation that the user is taken out of leaves the window", async () => {
   const { hub } = await openChat({ readMessageId: "m40" });
   await expect.element(bubble("Text 40")).toBeVisible();

@@ -13,7 +13,7 @@ const MOST_HEIGHT = 180;
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const { text, outgoing, mayWrite, isTooLong, sendFailed, isVisible, loadState, frame } = conversation;
+  const { text, outgoing, mayWrite, isTooLong, sendFailed, isVisible, frame } = conversation;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
   useLayoutEffect(() => {
@@ -26,7 +26,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
     box.current?.setSelectionRange(end, end);
   }, []);
 
-  const takesFocus = mayWrite && isVisible && loadState !== "loading" && frame.isReadyChatView;
+  const takesFocus = mayWrite && isVisible && frame.isReadyChatView;
   useEffect(() => {
     // A frame later, a mask that has just gone has given the focus back.
     const request = requestAnimationFrame(() => {
