@@ -24,6 +24,7 @@ import { withLateNews } from "./followOrigins.ts";
 import { successorOf } from "./handOn.ts";
 import { type Basis, type Edit, joinedWithOthers, takenContent } from "./joinedWithOthers.ts";
 import { titleBy } from "./nameForms.ts";
+import { otherResults } from "./otherResults.ts";
 import { filledKeys } from "./Sight.ts";
 import { Succession } from "./Succession.ts";
 import { arrivedAttachments, attachmentsAfter, mustFit, waitingFor } from "./sentAttachments.ts";
@@ -84,11 +85,12 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Received {
   const attachments = [...coming, ...beside.attachments];
   const attached = coming.flatMap(({ keys }) => keys);
   const content = withPresentResults(access, whole, { ...sent, attachments }, attached);
+  const remarks = otherResults(access, whole, content, attachments);
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
-  return { form: catchUp(writer, created), remarks: [] };
+  return { form: catchUp(writer, created), remarks };
 }
 
 /** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
@@ -197,12 +199,14 @@ function receiveEdit(
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
 
+  const results = otherResults(access, joined, content, counted);
   const { tags: formerTags } = sentBefore ?? before;
-  const { tags, remarks } = seenDecisions(access, form, changed.tags, {
+  const { tags, undecided } = seenDecisions(access, form, changed.tags, {
     tags: formerTags,
-    isOutdated: !isAlone,
+    isOutdated: !isAlone || results.length > 0,
     attachedAt: sent.attachments && attachedAt(sent.attachments),
   });
+  const remarks = [...results, ...undecided];
   const isUnchanged = () =>
     isSameWork(changed, before) &&
     isSameWork(content, form.content) &&

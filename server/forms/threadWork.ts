@@ -8,6 +8,7 @@ import { changesFromOrigins } from "./followOrigins.ts";
 import { joinLong } from "./joinedWithOthers.ts";
 import { makeFromOthers } from "./makeFromOthers.ts";
 import { metRule } from "./metRule.ts";
+import { shownFields } from "./otherResults.ts";
 import { workOutAll } from "./workOut.ts";
 
 const works: Record<string, (access: FormAccess, input: never) => unknown> = {
@@ -15,6 +16,7 @@ const works: Record<string, (access: FormAccess, input: never) => unknown> = {
   joinLong,
   makeFromOthers,
   metRule,
+  shownFields,
   workOutAll,
 };
 

@@ -50,17 +50,17 @@ export function seenDecisions(
   form: Form,
   tags: string[],
   seen: Seen,
-): { tags: string[]; remarks: string[] } {
+): { tags: string[]; undecided: string[] } {
   const added = tags.filter((tagId) => !seen.tags.includes(tagId));
   const unseen = unseenDecisions(access, form, added, seen);
-  const remarks = unseen.map(
+  const undecided = unseen.map(
     ({ tag }) =>
       `"${tag.name}" wasn't set: others have changed this document meanwhile. Look at it again, then decide.`,
   );
-  for (const remark of remarks) notify(access.store, access.caller, form, remark);
+  for (const line of undecided) notify(access.store, access.caller, form, line);
   const left = tags.filter((tagId) => !unseen.some(({ tag }) => tag.tagId === tagId));
   const standing = seen.tags.filter((tagId) => unseen.some(({ replaced }) => replaced.includes(tagId)));
-  return { tags: [...new Set([...left, ...standing])], remarks };
+  return { tags: [...new Set([...left, ...standing])], undecided };
 }
 
 /** Whether others have attached files to a document since some time, or deleted some. */

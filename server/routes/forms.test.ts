@@ -427,7 +427,7 @@ test("an answer that is labelled anew goes by its label for searches, data views
 });
 
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
-  const { admin } = examples;
+  const { admin, inspector, inspectorRole } = examples;
   const keyMap = ["price", "limit", "total", "fee", "verdict"].map((key) => ({ key }));
   const items = keyMap.map(({ key }) => ({ xtype: "textfield", key }));
   const fee = { display: "{fee}", formula: "{price} + 1" };
@@ -448,16 +448,25 @@ test("who edits a document by an older template brings no results of former form
       method === "PUT" ? (await admin.get(`${path}/?applyLock=true`)).json : { begunWith: lastChange };
     const attachments = (await attach(admin, "form/m1x2-bill/attach/?phantom=true", ["bill.svg"])).json;
     const body = { ...taken, templateId, title: "15 €", data, templateChange, attachments };
-    const { formId } = (await admin.send(method, path, body)).json;
+    const { formId, remarks } = (await admin.send(method, path, body)).json;
     const stored = (await admin.get(`form/${formId}`)).json;
     const values = Object.fromEntries(stored.data.map(({ k, v }: DataEntry) => [k, v]));
-    return { formId, title: stored.title, values };
+    return { formId, remarks, title: stored.title, values };
   };
-  const renewed = { title: "10 €", values: { ...sent, total: 10 } };
+  const remarks = ["These results have changed since you saw them: total."];
+  const renewed = { remarks, title: "10 €", values: { ...sent, total: 10 } };
   const { formId, ...created } = await storedAfter("form/", lastChange);
   expect(created).toEqual(renewed);
   expect(await storedAfter(`form/${formId}`, lastChange, "PUT")).toEqual({ formId, ...renewed });
-  expect(await storedAfter("form/", present.lastChange)).toMatchObject({ title: "15 €", values: sent });
+  const unchanged = { remarks: [], title: "15 €", values: sent };
+  expect(await storedAfter("form/", present.lastChange)).toMatchObject(unchanged);
+
+  const hidesTotal = { isBlacklist: true, keyRestrictions: [{ key: "total", type: 2 }] };
+  const accessRestriction = { ...hidesTotal, userRoleIds: [inspectorRole.roleId], tagIds: [] };
+  await admin.put(`template/${templateId}/settings/accessrestrictions`, accessRestriction);
+  await admin.post(`template/publish/${templateId}`);
+  const unseen = await inspector.post("form/", { templateId, data, templateChange: lastChange });
+  expect(unseen.json).toMatchObject({ remarks: [] });
 
   // What others have entered meanwhile is no result, either.
   const begun = { templateId, begunWith: lastChange, templateChange: lastChange, data: [{ k: "fee", v: 6 }] };

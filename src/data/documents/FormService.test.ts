@@ -224,7 +224,8 @@ test("the results of a changed document follow a formula that was corrected mean
   const { client } = server;
   const calculations = [{ display: "{total}", formula: "{price} * 2" }];
   const keyMap = ["price", "total"].map((key) => ({ key, type: "number" }));
-  const former = (await client.post("template/", { name: "Bill", keyMap, calculations })).json;
+  const pages = [{ items: keyMap.map(({ key }) => ({ xtype: "numberfield", key })) }];
+  const former = (await client.post("template/", { name: "Bill", pages, keyMap, calculations })).json;
   const { templateId, lastChange } = former;
   Templates.add(new Template({ templateId, lastChange }));
   const data = Object.entries({ price: 5, total: 10 }).map(([k, v]) => ({ k, v }));
@@ -235,7 +236,10 @@ test("the results of a changed document follow a formula that was corrected mean
   const corrected = [{ display: "{total}", formula: "{price} * 3" }];
   await client.put(`template/${templateId}`, { ...former, calculations: corrected });
   Forms.records[0].setValue("price", 6);
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
   const sent = await FormService.upload([...Forms.records]);
+  const told = "Bill: These results have changed since you saw them: total.";
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Not As Submitted", told);
   const stored = await Promise.all(sent.map(({ formId }) => FormService.getView(formId ?? "")));
   expect(stored.map((form) => form.getValue("total"))).toEqual([18, 10]);
 });
