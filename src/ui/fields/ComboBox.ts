@@ -352,9 +352,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.list = undefined;
   }
 
-  /** Closes a list that has opened with the focus, if nobody has used it yet. */
-  closeUnused(): void {
-    if (this.openOnFocus && this.list && !this.list.isUsed) this.collapse();
+  protected override get isPickerUsed(): boolean {
+    return this.list?.isUsed ?? false;
   }
 
   protected override pickerKey(event: KeyboardEvent): boolean {

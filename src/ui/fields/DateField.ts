@@ -132,6 +132,10 @@ export class DateField extends settings(dateSettings, PickerField) {
     super.expand();
   }
 
+  protected override get isPickerUsed(): boolean {
+    return this.calendar?.isMoved ?? false;
+  }
+
   protected override pickerKey(event: KeyboardEvent): boolean {
     const { calendar } = this;
     const isTyped = this.typedText !== undefined; // that counts, and not the day at which the calendar stands

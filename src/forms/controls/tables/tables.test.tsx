@@ -150,6 +150,15 @@ test("Arrow up leaves a list that has just opened, and chooses from it once Arro
   expect(answers()).toEqual(["Yes", "Anna", "Anna"]);
 });
 
+test("Arrow up leaves a calendar that has just opened: a day that it marks would be taken by Enter", async () => {
+  const data = { "tbl.0.due": "2026-05-31", "tbl.1.due": "2026-06-30" };
+  const { find } = show({ xtype: "table", key: "tbl", columns }, 800, data);
+  await userEvent.click(document.querySelectorAll("[role=gridcell][data-column=due]")[1]);
+  await userEvent.keyboard("{ArrowUp}{Enter}{ArrowDown}{ArrowUp}{ArrowUp}{Enter}");
+  const days = find<Table>("tbl").source.records.map((row) => row.get("due"));
+  expect(days).toEqual(["2026-05-31", "2026-06-23"]);
+});
+
 test.each([
   ["answer", "Yes"],
   ["due", "2026-05-31"],

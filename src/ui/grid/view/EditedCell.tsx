@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
-import { ComboBox } from "../../fields/ComboBox";
+import { PickerField } from "../../fields/PickerField";
 import { keepSelection } from "../../fields/textInput";
 import { currentPress } from "../../gestures/currentPress";
 import { isComposing } from "../../isComposing";
@@ -36,7 +36,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
       onMouseDown={(event) => handleEditorPress(grid, event)}
       onKeyDownCapture={(event) => {
         const goesUp = grid.settings.isFilledIn && isArrow(event, "Up");
-        if (goesUp && field instanceof ComboBox) field.closeUnused();
+        if (goesUp && field instanceof PickerField) field.closeUnused();
       }}
       onKeyDown={(event) => handleEditorKey(grid, event)}
     >
