@@ -159,11 +159,27 @@ test("when the hub is back, what was written meanwhile is fetched", async () => 
     "chat/channels/c/messages": { body: { messages: [message(1)] } },
     "chat/channels": { body: { channels: [userChannel(latest(3))] } },
   });
-  await service.loadChannelMessages("c");
+  await service.loadNews("c");
   replies["chat/channels/c/messages"] = { body: { messages: [message(1), message(2), message(3)] } };
   state.setItem("chatIsReady", false);
   state.setItem("chatIsReady", true);
   await expect.poll(() => state.hasItem("messages", "m2")).toBe(true);
+});
+
+test("a talk is loaded once all that is new in it is there, though the line has dropped on the way", async () => {
+  const { state, service } = serveChat([userChannel(latest(100), { readMessageId: "m2" })]);
+  serveHistory(Array.from({ length: 100 }, (_, index) => message(index + 1)));
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", async (address: string) =>
+    address.includes("take=1000") ? new Response("", { status: 503 }) : fetch(address),
+  );
+  service.updateChannelSelection("private", "c");
+  await expect.poll(() => service.failedChannels.has("c")).toBe(true);
+  vi.stubGlobal("fetch", fetch);
+  state.setItem("chatIsReady", false);
+  state.setItem("chatIsReady", true);
+  await vi.waitUntil(() => state.getItem("userChannels", "c")?.areMessagesLoaded);
+  expect(state.hasItem("messages", "m2")).toBe(true);
 });
 
 test("a list that can't be had when the hub is back is fetched later", async () => {
@@ -262,7 +278,7 @@ test("a gap is filled even behind a message of one's own, and however long it is
   const { state, service } = serveChat([userChannel(latest(1), { readMessageId: "m1" })]);
   const stored = [message(1)];
   serveHistory(stored);
-  await service.loadChannelMessages("c");
+  await service.loadNews("c");
   state.setItem("chatIsReady", false);
   stored.push(...Array.from({ length: 99 }, (_, index) => message(index + 2)));
   service.keepMessage({ message: message(100, { userId: "me" }) });

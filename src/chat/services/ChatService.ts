@@ -229,7 +229,6 @@ export class ChatService extends StatefulService {
         );
         this.state.doOperation((operation) => {
           keepMessages(operation, channelId, page.messages, page.users ?? []);
-          changeEntry(operation, channelId, { areMessagesLoaded: true });
           if (!start && !skip && page.messages.length < Math.min(take, MESSAGES_PER_PAGE))
             this.#wholeChannels.add(channelId);
         });
@@ -276,6 +275,7 @@ export class ChatService extends StatefulService {
     const { readMessageId = channelId } = this.#entry(channelId) ?? {};
     if (readMessageId === channelId) await this.loadChannelMessages(channelId);
     else await this.loadBackTo(channelId, readMessageId);
+    this.state.doOperation((operation) => changeEntry(operation, channelId, { areMessagesLoaded: true }));
   }
 
   /** Loads a channel's messages as far back as the one before a given one, or else all. */
