@@ -104,6 +104,14 @@ test.each<[string, (report: Report) => void, Record<string, number>]>([
     },
     { A: 1, B1: 2, C: 3, "A | B1": 4 },
   ],
+  [
+    "one is added in the middle, and those below get the next names",
+    ({ enter, table }) => {
+      table.insertRows(1);
+      enter([1, "B"], [2, "C"], [3, "D"]);
+    },
+    { A: 1, C: 2, D: 3, "A | C": 4 },
+  ],
   ["the list is pasted in another order", ({ paste }) => paste("C\nA\nB"), unchanged],
   ["a list is pasted that begins with a new one", ({ paste }) => paste("X\nA\nB"), unchanged],
   ["a corrected list is pasted", ({ paste }) => paste("A1\nB\nC"), { A1: 1, B: 2, C: 3, "A1 | B": 4 }],

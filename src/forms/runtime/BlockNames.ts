@@ -1,60 +1,43 @@
-import { groupBy } from "../../base/values/groupBy";
-
 /** The names of rows, by what each row is called for good. */
 export type NamesOfRows = ReadonlyMap<string, string>;
 
 /** Stands between the names in that of a group: "A | B". */
 const BETWEEN = " | ";
 
-/**
- * Lets the blocks of a table go by the names of rows elsewhere, such as the samples that a laboratory has received. A name
- * that another row has, too, isn't followed yet: it may be on its way to another one.
- */
+/** Lets the blocks of a table go by the names of rows elsewhere, such as the samples that a laboratory has received. */
 export class BlockNames {
-  /** The block of each row: what it was called when its name was its own. */
-  #blocks: ReadonlyMap<string, string>;
+  /** The row that each name stands for. */
+  #rows: ReadonlyMap<string, string>;
 
   constructor(names: NamesOfRows) {
-    this.#blocks = ownNames(names);
+    this.#rows = rowsByName(names);
   }
 
   /** Returns what the blocks are called now, each in its place. */
   follow(names: NamesOfRows, blocks: readonly string[]): readonly string[] {
-    const own = ownNames(names);
-    const used = new Set(blocks.flatMap((block) => [block, ...block.split(BETWEEN)]));
-    const renamed = new Map<string, string>();
-    for (const [row, name] of own) {
-      const block = this.#blocks.get(row) ?? name;
-      if (block !== name && used.has(block)) renamed.set(block, name);
-    }
-    // Those whose new name is still another one's wait. Others may wait for them in turn.
-    const findWaiting = () => [...renamed].find(([, name]) => used.has(name) && !renamed.has(name));
-    for (let waiting = findWaiting(); waiting; waiting = findWaiting()) {
-      const [block, name] = waiting;
-      renamed.delete(block);
-      for (const [row, its] of own) if (its === name) own.delete(row);
-    }
-    this.#take(own);
-    const nameAfter = (name: string) => renamed.get(name) ?? name;
-    return blocks.map((block) => renamed.get(block) ?? block.split(BETWEEN).map(nameAfter).join(BETWEEN));
+    const used = new Set(blocks.flatMap((block) => block.split(BETWEEN)));
+    const next = (name: string) => names.get(this.#rows.get(name) ?? "") || name;
+    const called = [...names.values()];
+    const isTaken = (name: string) =>
+      called.indexOf(name) !== called.lastIndexOf(name) || (used.has(name) && next(name) === name);
+    // Whoever renumbers a list gives rows the names of others for a while: all wait until each has its own.
+    if ([...used].some((name) => next(name) !== name && isTaken(next(name)))) return blocks;
+
+    const renamed = blocks.map((block) => block.split(BETWEEN).map(next).join(BETWEEN));
+    const theirs = [...this.#rows].filter(([name]) => used.has(name));
+    this.#rows = new Map([...rowsByName(names), ...theirs.map(([name, row]) => [next(name), row] as const)]);
+    return renamed;
   }
 
   /** The list was pasted: a name that was there already stands for the same as before, whichever row has it now. */
   relist(names: NamesOfRows): void {
-    const known = new Set(this.#blocks.values());
-    this.#take(new Map([...ownNames(names)].filter(([, name]) => known.has(name))));
-  }
-
-  /** These rows have blocks of such names now, and no other row has. */
-  #take(own: NamesOfRows): void {
-    const taken = new Set(own.values());
-    const others = [...this.#blocks].filter(([row, block]) => !own.has(row) && !taken.has(block));
-    this.#blocks = new Map([...others, ...own]);
+    const known = [...rowsByName(names)].filter(([name]) => this.#rows.has(name));
+    const rows = new Set(known.map(([, row]) => row));
+    this.#rows = new Map([...[...this.#rows].filter(([, row]) => !rows.has(row)), ...known]);
   }
 }
 
-/** Without the names that several rows have. */
-function ownNames(names: NamesOfRows): Map<string, string> {
-  const rows = groupBy(names.values(), (name) => name);
-  return new Map([...names].filter(([, name]) => rows.get(name)?.length === 1));
+/** Where several rows have a name, it is the first one's. */
+function rowsByName(names: NamesOfRows): Map<string, string> {
+  return new Map([...names].reverse().map(([row, name]) => [name, row]));
 }
