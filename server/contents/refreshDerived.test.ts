@@ -84,6 +84,39 @@ test("a cell that was filled in before its column got a formula stays when anoth
   expect(costsAfter("fee")).toEqual({ "lines.0.cost": 6, "lines.1.cost": 15 });
 });
 
+test("what was entered for a result stays when something else changes beside it", () => {
+  const bill = {
+    keyMap: ["lines.text", "lines.qty", "lines-qty-sum", "lines.cost"].map((key) => ({ key })),
+    calculations: [
+      { display: "{lines.cost}", formula: "{lines.qty} * 3" },
+      { display: "{total}", formula: "{lines-qty-sum} * 3" },
+      { display: "{net}", formula: "{gross} - {tare}" },
+      { display: "{gross}", formula: "{net} + {tare}" },
+    ],
+  } as unknown as Template;
+  const values = { "lines.0.qty": 2, "lines.0.cost": 5, "lines.1.qty": 4, "lines-qty-sum": 6, total: 15 };
+  const weights = { gross: 10.5, tare: 0.5, net: 9 };
+  const changedBy = (...changed: string[]) => {
+    const data = Object.entries({ ...values, ...weights }).map(([k, v]) => ({ k, v }));
+    const refreshed = refreshDerived({ data, files: [] } as unknown as FormContent, changed, bill);
+    return Object.fromEntries(refreshed.data.map(({ k, v }) => [k, v]));
+  };
+  expect(changedBy("lines.0.text")).toEqual({ ...values, ...weights });
+  expect(changedBy("lines.1.qty")).toEqual({ ...values, ...weights, "lines.1.cost": 12, total: 18 });
+  expect(changedBy("tare")).toEqual({ ...values, ...weights, net: 10 });
+});
+
+test("what follows from a result does so also where that is up to date already", () => {
+  const calculations = [
+    { display: "{double}", formula: "{qty} != null ? {qty} * 2 : null" },
+    { display: "{sum}", formula: "{double} + 10" },
+  ];
+  const data = Object.entries({ qty: 5, double: 10, sum: 10 }).map(([k, v]) => ({ k, v }));
+  const content = { data, files: [] } as unknown as FormContent;
+  const refreshed = refreshDerived(content, ["qty"], { keyMap: [], calculations } as unknown as Template);
+  expect(refreshed.data).toContainEqual({ k: "sum", v: 20 });
+});
+
 test("totals of tables in repeated parts follow, also where a rule hides rows, and results that read them", () => {
   const rooms = {
     keyMap: [{ key: "rooms.parts.price" }, { key: "rooms.parts-price-sum" }, { key: "rooms.total" }],

@@ -1,4 +1,5 @@
 import { titleOf } from "../../src/base/calculation/applyTpl.ts";
+import type { News } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { RowSet } from "../../src/base/calculation/RowSet.ts";
 import { isInRows, partAround } from "../../src/base/calculation/rowsOfKeys.ts";
@@ -57,16 +58,18 @@ export function resultsOf(changed: readonly string[], template: Template): strin
 /**
  * A document with all that follows from its values, as when somebody types them.
  * @param targets the only fields whose formulas are worked out
+ * @param news what they are to follow; without it, everything
  */
 export function withResults(
   document: DocumentContent,
   template: Template,
   targets?: Iterable<string>,
+  news?: News,
 ): Results {
   const { open } = derivationIn(template);
   const wanted = targets && new Set(targets);
   const isRenewed = (target: string) => wanted?.has(target) !== false && !open.has(target);
-  const form = new ClosedForm(document, template, "screen", isRenewed);
+  const form = new ClosedForm(document, template, "screen", isRenewed, news);
   return { data: form.data, calculated: form.calculated, title: titleOf(form).trim() || template.name };
 }
 
@@ -116,21 +119,27 @@ export function refreshDerived(
   source?: Source,
 ): FormContent {
   const { calculations, totals, open, inTitle } = derivationIn(template);
-  const touched = withBesideRows(changed, content);
+  const isTotal = (key: string) => totals.has(removeKeyIndices(key));
+  // Totals follow from their columns only.
+  const beside = (keys: readonly string[]) => withBesideRows(keys, content).filter((key) => !isTotal(key));
+  const touched = beside(changed);
   const following = calculations.keysFollowingFrom(touched);
-  const stays = ({ k }: DataEntry) => totals.has(removeKeyIndices(k)) || !isAmong(following, k);
-  const data = content.data.filter(stays);
+  const isOpen = ({ k }: DataEntry) => {
+    const key = removeKeyIndices(k);
+    return isIn(open, key) && !isTotal(k) && isAmong(following, k);
+  };
+  const data = open.size ? content.data.filter((entry) => !isOpen(entry)) : content.data;
   if (source && open.size) {
-    const others = calculations.keysFollowingFrom(withBesideRows(source.changed(), content));
-    const isOpen = (key: string) => isIn(open, key) && !totals.has(key);
-    const comes = (key: string) =>
-      isOpen(removeKeyIndices(key)) && isAmong(following, key) && !isAmong(others, key);
-    data.push(...source.data.filter(({ k }) => comes(k)));
+    const others = calculations.keysFollowingFrom(beside(source.changed()));
+    data.push(...source.data.filter((entry) => isOpen(entry) && !isAmong(others, entry.k)));
   }
-  const results = withResults({ ...content, data, attachments }, template, following.keys());
+  // Some results are up to date already, where they come from whoever has changed the values; those that follow from them aren't.
+  const results = data.flatMap(({ k }) => (isAmong(following, k) ? k : []));
+  const news = { formulas: [], values: [...touched, ...results], isEdit: true };
+  const worked = withResults({ ...content, data, attachments }, template, following.keys(), news);
   const dependent = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
   const isOther = inTitle.some((key) => isIn(dependent, key));
-  return { ...content, ...results, title: isOther ? results.title : content.title };
+  return { ...content, ...worked, title: isOther ? worked.title : content.title };
 }
 
 /** With the keys of what tables store beside their rows, where these have changed. */

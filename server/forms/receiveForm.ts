@@ -38,7 +38,7 @@ import { catchUp } from "./updateFollowers.ts";
 import { mustSeeFiles } from "./VisibleFiles.ts";
 import { workOut } from "./workOut.ts";
 
-/** To work out the results of longer documents would keep others waiting: they follow when somebody edits them. */
+/** To work out the results of longer documents would keep others waiting: they follow with the next change. */
 const MOST_RENEWED = 5000;
 
 /** The device makes a new document of its copy then. */
@@ -194,8 +194,10 @@ function receiveEdit(
   const edit = { own, joined, isOutdated };
   const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);
   const counted = countedIn({ ...form, attachments, content: joined }, access);
+  // Its pages have counted what was there when the editor took it.
+  const isEarlier = (time: string) => time <= before.lastChange || time <= (form.takenAt ?? "");
   const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
-    isAlone && createdAt <= before.lastChange && deletedAt <= before.lastChange;
+    isAlone && isEarlier(createdAt) && isEarlier(deletedAt);
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
 
@@ -448,12 +450,16 @@ function withPresentResults(
 ): FormContent {
   const template = access.store.templates.get(content.templateId);
   if (!template || content.data.length > MOST_RENEWED) return content;
-  const renewed = templateChange ? formulasChangedSince(template, templateChange) : [];
-  const targets = [...renewed, ...resultsOf([...renewed, ...attached], template)];
+  const formulas = templateChange ? formulasChangedSince(template, templateChange) : [];
+  const targets = [...formulas, ...resultsOf([...formulas, ...attached], template)];
   if (!targets.length) return content.title ? content : { ...content, title: titleBy(template, content) };
   // Without the ids of new attachments: each attempt gives them others, and the thread would be asked for ever.
   const document = contentOf({ ...content, attachments });
-  const [worked] = workOut(access, template, { documents: [document], targets });
+  const [worked] = workOut(access, template, {
+    documents: [document],
+    targets,
+    news: { formulas, values: attached },
+  });
   return { ...content, ...worked };
 }
 

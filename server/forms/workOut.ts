@@ -1,3 +1,4 @@
+import type { News } from "../../src/base/calculation/Calculations.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { type Results, withResults } from "../contents/refreshDerived.ts";
@@ -12,11 +13,13 @@ interface Input {
   documents: DocumentContent[];
   /** The only fields whose formulas are worked out. */
   targets?: readonly string[];
+  /** What they are to follow; without it, everything. */
+  news?: News;
 }
 
 /**
  * Documents with all that follows from their values. A designer can write formulas that take for ever, so a thread works them
- * out. Where that takes too long, the results follow when somebody edits the document.
+ * out. Where that takes too long, what is missing follows when somebody edits the document.
  */
 export function workOut(access: FormAccess, template: Template, input: Input): Results[] {
   try {
@@ -31,9 +34,9 @@ export function workOut(access: FormAccess, template: Template, input: Input): R
 /** The same, in the thread. */
 export function workOutAll(
   { store }: FormAccess,
-  { templateId, documents, targets }: Input & Pick<Template, "templateId">,
+  { templateId, documents, targets, news }: Input & Pick<Template, "templateId">,
 ): Results[] {
   const template = store.templates.get(templateId);
   if (!template) throw new Refusal(404);
-  return documents.map((document) => withResults(document, template, targets));
+  return documents.map((document) => withResults(document, template, targets, news));
 }

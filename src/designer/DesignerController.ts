@@ -129,7 +129,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     const isSame = calculations === template.calculations && conditionalStyles === template.conditionalStyles;
     if (isSame || this.ended.aborted) return;
     formController.initCalculationEngine();
-    formController.current?.calculations.touch();
+    formController.current?.followNews();
     this.canvas.design.refreshAll(copyPages(template.pages));
   }
 

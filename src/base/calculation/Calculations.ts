@@ -18,6 +18,16 @@ const MOST_RUNS = 100;
 /** Formulas that read their own results fill in what is missing, then follow each other once, but don't go on from there. */
 const MOST_RUNS_IN_CIRCLE = 4;
 
+/** What has changed since a document's results were worked out. */
+export interface News {
+  /** The targets of formulas. */
+  readonly formulas: readonly string[];
+  /** The data keys of values. */
+  readonly values: readonly string[];
+  /** Whether an editor has changed them: what was entered for a result gives way then, as on an open page. */
+  readonly isEdit?: boolean;
+}
+
 /** Keeps all that follows from a document's data up to date, in the order of dependency. */
 export class Calculations {
   readonly formulas: readonly Formula[];
@@ -32,7 +42,8 @@ export class Calculations {
   readonly #undo = new Map<string, () => void>();
   /** What the results of circles had before it, by data key. */
   readonly #former = new Map<string, unknown>();
-  #isAllTouched = false;
+  #isOpening = false;
+  #isEdit = false;
   /** The targets of formulas that have nothing to work with, while all are worked out. */
   readonly #idle = new Set<string>();
 
@@ -60,11 +71,27 @@ export class Calculations {
     return this.formulas.some((formula) => formula.target === target && !formula.isIdle);
   }
 
-  /** Marks what follows from the key, or all, to be worked out with the next `settle`. */
-  touch(changedKey?: string): void {
-    if (changedKey !== undefined) this.#index.touch(changedKey, this.#waiting);
-    else for (const derived of this.#all) this.#waiting.set(derived, RowSet.all());
-    this.#isAllTouched ||= changedKey === undefined;
+  /** Marks what follows from the key to be worked out with the next `settle`. */
+  touch(changedKey: string): void {
+    this.#index.touch(changedKey, this.#waiting);
+  }
+
+  /**
+   * Has the next `settle` work out what is missing. What the document holds stays until something changes that it follows from.
+   * @param news without it, everything can have changed
+   */
+  open(news?: News): void {
+    this.#isOpening = true;
+    this.#isEdit = news?.isEdit === true;
+    const renewed = news && new Set(news.formulas);
+    for (const derived of this.#all) {
+      const { target } = derived;
+      const isTouched =
+        !(derived instanceof Formula) || this.#circles.has(derived) || renewed?.has(target) !== false;
+      if (isTouched) this.#waiting.set(derived, RowSet.all());
+      else if (!this.#waiting.has(derived)) this.#waiting.set(derived, new RowSet());
+    }
+    for (const key of news?.values ?? []) this.touch(key);
   }
 
   /** Works out what waits, and what follows from that, until nothing is left. */
@@ -81,7 +108,7 @@ export class Calculations {
     this.#runs.clear();
     this.#undo.clear();
     this.#former.clear();
-    this.#isAllTouched = false;
+    this.#isOpening = false;
     this.#idle.clear();
   }
 
@@ -147,7 +174,7 @@ export class Calculations {
   #undoOf({ target, isVariable }: Derived): () => void {
     if (isVariable) {
       const former = this.form.tempValues.get(target);
-      return () => this.form.setVariable(target, former);
+      return () => this.form.setVariable(target, former, [target]);
     }
     const former = new Map(this.form.document.getRecords(target, true).map(({ k, v }) => [k, v]));
     for (const [key, value] of former) this.#former.set(key, value);
@@ -155,14 +182,22 @@ export class Calculations {
   }
 
   /** What lies outside of all rows needs all of them. */
-  #run(derived: Derived, touchedRows: RowSet): void {
+  #run(derived: Derived, waiting: RowSet): void {
     const { target, isVariable } = derived;
-    const rows = isRepeated(target) ? touchedRows : RowSet.all();
+    const touched = isRepeated(target) || waiting.isEmpty ? waiting : RowSet.all();
+    const rows = this.#isOpening ? RowSet.all() : touched;
     const found = derived.results(rows);
     if (!found) return;
-    const results = this.#besideEntered(derived, found, rows);
-    if (isVariable) this.#keep(target, results, rows);
-    else if (!this.#circles.has(derived)) this.#store(target, results, rows);
+    const held = this.#isOpening ? this.#heldBeside(derived, found, touched) : new Map<string, unknown>();
+    if (isVariable) {
+      this.#keep(target, found, rows, touched);
+      return;
+    }
+    const calculated = held.size === 0 && rows.isAll ? [target] : [...found.keys()];
+    const news = calculated.filter((key) => !held.has(key)).filter(this.form.precedesFormula(target));
+    if (news.length > 0) this.form.noteCalculated(news);
+    const results = new Map([...found, ...held]);
+    if (!this.#circles.has(derived)) this.#store(target, results, rows);
     else if (this.#runs.get(derived) === 1) {
       // The others come first: what was entered isn't to follow from what is still missing.
       this.#waiting.set(derived, rows);
@@ -174,45 +209,31 @@ export class Calculations {
   }
 
   /**
-   * What was entered by hand stays until something changes that the formula reads: before its field had one, and where it has
-   * nothing to work with. So does what a moment's day has given in another time zone.
+   * What an opened document goes on to hold in place of a formula's results: all that follows from no change, and what was entered
+   * before there was a formula, or because it has nothing to work with.
    */
-  #besideEntered(
+  #heldBeside(
     derived: Derived,
     results: ReadonlyMap<string, unknown>,
-    rows: RowSet,
+    touched: RowSet,
   ): ReadonlyMap<string, unknown> {
-    const { target, isVariable } = derived;
-    const lacks = this.#isAllTouched && derived instanceof Formula ? this.#lacksInput(derived) : () => false;
+    const { target } = derived;
+    const isEarlier = this.form.precedesFormula(target);
+    const lacks = derived instanceof Formula ? this.#lacksInput(derived) : () => false;
     // A circle fills in what is missing.
     const lacksInput = this.#circles.has(derived) ? () => false : lacks;
-    if (isVariable) return results;
-    const isEarlier = this.form.precedesFormula(target);
-    const isElsewhere =
-      this.#isAllTouched &&
-      derived instanceof Formula &&
-      derived.readsDayOfMoment &&
-      this.form.isSettled(target);
-    const stored = this.#isAllTouched
-      ? this.form.document.getRecords(target, false, undefined, rows.listed)
-      : [];
-    const isKept = (key: string) => (isElsewhere && results.has(key)) || isEarlier(key) || lacksInput(key);
-    const entered = new Map(
-      stored.filter(({ k, v }) => v !== results.get(k) && isKept(k)).map(({ k, v }) => [k, v]),
-    );
-    const isWhole = entered.size === 0 && rows.isAll;
-    const calculated = isWhole ? [target] : [...results.keys()].filter((key) => !entered.has(key));
-    const news = calculated.filter(isEarlier);
-    if (news.length > 0) this.form.noteCalculated(news);
-    return new Map([...results, ...entered]);
+    const isEntered = (key: string) => isEarlier(key) || lacksInput(key);
+    const stays = (key: string) => !isInRows(key, touched) || (!this.#isEdit && isEntered(key));
+    const held = this.form.document.getRecords(target).filter(({ k, v }) => v !== results.get(k) && stays(k));
+    return new Map(held.map(({ k, v }) => [k, v]));
   }
 
   /** Tells the results for which a formula has nothing to work with. What others make of nothing, or of constants, is none. */
-  #lacksInput({ target, place, operands }: Formula): (dataKey: string) => boolean {
+  #lacksInput({ target, place, operands, readsToday }: Formula): (dataKey: string) => boolean {
     const { inputs, repeaters } = this.form;
     const part = partAround(place);
     const filledRows = new Set<number | undefined>();
-    let isFilled = false;
+    let isFilled = operands.length === 0 && readsToday;
     for (const name of operands) {
       const key = removeKeyIndices(name);
       if (this.#idle.has(repeaters.sourceOf(key) ?? key)) continue;
@@ -262,10 +283,13 @@ export class Calculations {
     for (const { k } of stale) this.form.setDerivedValue(k, null);
   }
 
-  #keep(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
+  /** What a variable of an opened document stands for is only news where it follows from a change. */
+  #keep(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet, touched: RowSet): void {
     const before = this.form.tempValues.get(target);
     const next = toInput(target, results, recordsBeside(rows, before));
-    if (!isSameInput(before, next)) this.form.setVariable(target, next);
+    const changed = changedKeys(target, before, next);
+    const news = this.#isOpening ? changed.filter((key) => isInRows(key, touched)) : changed;
+    if (changed.length > 0) this.form.setVariable(target, next, news);
   }
 }
 
@@ -294,14 +318,18 @@ function recordsBeside(rows: RowSet, variable: FormulaInput | undefined): DataEn
   return variable && "records" in variable ? variable.records.filter(({ k }) => !isInRows(k, rows)) : [];
 }
 
-function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {
-  if (!one || !other) return one === other;
-  if ("value" in one) return "value" in other && Object.is(one.value, other.value);
-  return (
-    "records" in other &&
-    one.records.length === other.records.length &&
-    one.records.every(({ k, v }, at) => other.records[at].k === k && Object.is(other.records[at].v, v))
-  );
+/** The data keys under which a variable stands for something else than before. */
+function changedKeys(
+  target: string,
+  before: FormulaInput | undefined,
+  next: FormulaInput | undefined,
+): string[] {
+  const [former, present] = [before, next].map((input) => {
+    const records = !input ? [] : "value" in input ? [{ k: target, v: input.value }] : input.records;
+    return new Map(records.map(({ k, v }) => [k, v]));
+  });
+  const keys = new Set([...former.keys(), ...present.keys()]);
+  return [...keys].filter((key) => !Object.is(former.get(key), present.get(key)));
 }
 
 /**

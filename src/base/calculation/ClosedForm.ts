@@ -9,7 +9,7 @@ import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
 import { onceFor } from "../values/onceFor";
 import type { FormulaInput } from "./bindRows";
-import { Calculations } from "./Calculations";
+import { Calculations, type News } from "./Calculations";
 import { withConvertedChoices } from "./convertedChoices";
 import type { DerivingForm, FormTemplate } from "./Derived";
 import { Engine } from "./Engine";
@@ -45,6 +45,7 @@ export class ClosedForm implements DerivingForm {
     template: FormTemplate,
     readonly medium: Medium = "screen",
     isRenewed: (target: string) => boolean = () => false,
+    news?: News,
   ) {
     const { keyMap, pages, calculations = [], formulaTimes, conditionalStyles = [], titleTpl } = template;
     const data = withConvertedChoices(keyMap)(content.data).map((entry) => ({ ...entry }));
@@ -63,7 +64,7 @@ export class ClosedForm implements DerivingForm {
     );
     for (const { k, v } of renamedChoices(this.document, template)) this.setDerivedValue(k, v);
     for (const { k, v } of chosenButtons(this.document, pages)) this.setDerivedValue(k, v);
-    this.calculations.touch();
+    this.calculations.open(news);
     this.calculations.settle();
   }
 
@@ -119,19 +120,14 @@ export class ClosedForm implements DerivingForm {
     return precedesFormula(this, this.template, field);
   }
 
-  /** Only what has changed is worked out here. */
-  isSettled(): boolean {
-    return false;
-  }
-
   noteCalculated(dataKeys: readonly string[]): void {
     this.calculated = withCalculated(this, this.template, dataKeys);
   }
 
-  setVariable(name: string, value: FormulaInput | undefined): void {
+  setVariable(name: string, value: FormulaInput | undefined, changed: readonly string[]): void {
     if (value) this.tempValues.set(name, value);
     else this.tempValues.delete(name);
-    this.calculations.touch(name);
+    for (const key of changed) this.calculations.touch(key);
   }
 }
 

@@ -24,12 +24,13 @@ export interface DerivingForm extends FormulaSource {
   setDerivedValue(dataKey: string, value: unknown): void;
   /** Tells the values of a field that can be what was entered before there was a formula for it. */
   precedesFormula(field: string): (dataKey: string) => boolean;
-  /** Whether nothing has changed that a formula's stored results follow from, nor the formula. */
-  isSettled(target: string): boolean;
   /** Notes that such fields, or such values in some of their rows, are results from now on. */
   noteCalculated(dataKeys: readonly string[]): void;
-  /** Takes over what a variable stands for from now on; nothing when it is empty. */
-  setVariable(name: string, value: FormulaInput | undefined): void;
+  /**
+   * Takes over what a variable stands for from now on; nothing when it is empty.
+   * @param changed the data keys under which that is news
+   */
+  setVariable(name: string, value: FormulaInput | undefined, changed: readonly string[]): void;
 }
 
 /** A value of a document that follows from others: a formula's result, or what a table adds up. */

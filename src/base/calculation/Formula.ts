@@ -1,7 +1,7 @@
 import type { Calculation } from "../templates/translateKeys";
 import { AppMath } from "./AppMath";
 import type { Derived, DerivingForm } from "./Derived";
-import { isMoment, READS_DAYS, READS_TODAY } from "./functions/dates";
+import { READS_TODAY } from "./functions/dates";
 import type { Hiding } from "./Hiding";
 import { namesIn } from "./namesIn";
 import type { RowSet } from "./RowSet";
@@ -43,17 +43,6 @@ export class Formula implements Derived {
   get readsToday(): boolean {
     const rules = this.hiding?.rules ?? [];
     return [this.#formula, ...rules.map(({ rule }) => rule.formula)].some((text) => READS_TODAY.test(text));
-  }
-
-  /** Whether the result can be another one in another time zone. */
-  get readsDayOfMoment(): boolean {
-    return (
-      READS_DAYS.test(this.#formula) &&
-      this.operands.some((name) => {
-        const input = this.form.inputs.valuesOf(name);
-        return "value" in input ? isMoment(input.value) : input.records.some(({ v }) => isMoment(v));
-      })
-    );
   }
 
   /** What it is worked out for once: its target, or the field whose only choice the result is. */

@@ -14,6 +14,10 @@ export class RowSet {
     return this.#from === 0;
   }
 
+  get isEmpty(): boolean {
+    return this.#single.size === 0 && this.#from === Number.POSITIVE_INFINITY;
+  }
+
   /** Its rows, unless it has all from one on. */
   get listed(): number[] | undefined {
     return this.#from === Number.POSITIVE_INFINITY ? [...this.#single] : undefined;

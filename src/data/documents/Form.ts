@@ -43,6 +43,8 @@ export class Form extends record(
       from: "templateChange",
       read: (raw, { dirty, lastChange }) => (raw && !dirty ? lastChange : raw) as string,
     }),
+    /** The day whose results it has, as they can read today's date. None where it hasn't been opened here yet. */
+    dayOfResults: text(),
     /** What lay in hidden fields when the document came here, or its design changed, by data key with the names of rows. */
     foundHidden: value<Readonly<Record<string, string>>>(),
     /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */

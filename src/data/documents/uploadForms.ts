@@ -61,6 +61,7 @@ export async function sendForm(data: Data, isOneOfMany = false): Promise<FormIO>
       ...data,
       refusedTexts: undefined,
       foundHidden: undefined,
+      dayOfResults: undefined,
       // One that nobody has changed keeps the results that it came with.
       templateChange: data.dirty ? data.templateChange : undefined,
       rowNames: packRowNames((data.rowNames ?? {}) as RowNames),

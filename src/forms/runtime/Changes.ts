@@ -1,5 +1,4 @@
 import { runInAction } from "mobx";
-import { clock } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import type { OpenForm } from "./OpenForm";
 
@@ -15,8 +14,6 @@ export class Changes {
   #isRunning = false;
   #isHeld = false;
   #keys: string[] = [];
-  /** The day that formulas have gone by. */
-  #day = today();
 
   constructor(readonly form: OpenForm) {}
 
@@ -80,10 +77,9 @@ export class Changes {
   #settle(): void {
     const { calculations } = this.form;
     calculations.settle();
-    if (this.#day !== today()) {
+    if (this.form.isNewDay) {
       // All results and rules go by one day, as when the document is opened.
-      this.#day = today();
-      calculations.touch();
+      this.form.followNews();
       calculations.settle();
       if (this.form.pages) this.form.styles.updateAll();
     }
@@ -102,8 +98,4 @@ export class Changes {
       this.form.captions.markPages(); // a table that is checked takes what is typed in it
     } while (this.#keys.length > 0);
   }
-}
-
-function today(): string {
-  return new Date(clock.now()).toDateString();
 }

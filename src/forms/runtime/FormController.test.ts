@@ -563,6 +563,40 @@ test("what was entered before its field got a formula stays until something chan
   expect(renewed({ rowNames: { items: ["#1", "#0"] } })).toEqual(swapped);
 });
 
+test.each<[string, number, since: { days?: number; attached?: number; corrected?: string }]>([
+  ["stays when the document is opened again", 40, {}],
+  ["stays beside attachments that were there", 40, { attached: -1 }],
+  ["gives way where an attachment has come", 181, { attached: 1 }],
+  ["gives way on another day, as its formula reads the date", 180, { days: 2 }],
+  ["gives way where its formula was corrected", 180, { corrected: "2" }],
+])("a result that was typed over %s", (_, expected, { days = 0, attached, corrected }) => {
+  const timeOf = (offset: number) => new Date(clock.now() + offset).toISOString();
+  const lastChange = timeOf(-days * 86_400_000);
+  const attachments = attached ? [{ keys: ["proofs"], createdAt: timeOf(attached) }] : [];
+  const fields = [qty, { ...qty, key: "refund" }, { xtype: "attachmentbutton", key: "proofs" }];
+  const { document } = openTestForm(fields, {
+    data: { qty: 10, refund: 40 },
+    document: { lastChange, attachments, resultsAsOf: "1", begunWith: "1" },
+    template: {
+      calculations: [{ formula: "{qty} * 18 + {proofs} + 0 * day()", display: "{refund}" }],
+      formulaTimes: corrected && { refund: { changed: corrected } },
+    },
+  });
+  expect(document.getValue("refund")).toBe(expected);
+});
+
+test("a cell that was typed over stays when another row changes, also where its formula reads a variable", async () => {
+  const calculations = [
+    { formula: "{items.qty} * {items.price}", display: "{items.net}", type: "variable" },
+    { formula: "{items.net} * 2", display: "{items.sum}" },
+  ];
+  const data = { "items.0.qty": 1, "items.0.price": 5, "items.1.qty": 2, "items.1.price": 5 };
+  const { document } = open([items], { data, template: { calculations } });
+  await type("items.0.sum", 7);
+  await type("items.1.qty", 3);
+  expect(dataOf(document)).toMatchObject({ "items.0.sum": 7, "items.1.sum": 30 });
+});
+
 test.each<[string, string, state: Options, formulaTimes?: FormulaTimes]>([
   ["stays", "2026-03-16", { resultsAsOf: "1" }],
   [

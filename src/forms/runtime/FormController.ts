@@ -53,7 +53,7 @@ export class FormController {
     form.changes.during(() => {
       follow(renamedChoices(document, template));
       if (document.phantom) follow(chosenButtons(document, template.pages));
-      form.calculations.touch();
+      form.followNews();
     });
     form.marks = separators;
     if (form.isReadOnly) return;

@@ -1,10 +1,11 @@
 import type { FormulaInput } from "../../base/calculation/bindRows";
-import { Calculations } from "../../base/calculation/Calculations";
+import { Calculations, type News } from "../../base/calculation/Calculations";
 import type { DerivingForm } from "../../base/calculation/Derived";
 import { Engine } from "../../base/calculation/Engine";
 import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import { totalsOf } from "../../base/calculation/Total";
+import { clock } from "../../base/dates/clock";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { formulasChangedSince, precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
@@ -215,24 +216,28 @@ export class OpenForm implements Initializer, DerivingForm {
     return this.mode === "design" ? () => false : precedesFormula(this.document, this.template, field);
   }
 
-  isSettled(target: string): boolean {
-    const { calculations, document, template } = this;
-    const { resultsAsOf } = document;
-    if (!resultsAsOf) return false;
-    const today = calculations.formulas.flatMap((formula) => (formula.readsToday ? formula.target : []));
-    const renewed = [...today, ...formulasChangedSince(template, resultsAsOf)];
-    return !renewed.includes(target) && !calculations.keysFollowingFrom(renewed).has(target);
+  /** Has results follow what has changed without these pages. */
+  followNews(): void {
+    const { calculations, document } = this;
+    calculations.open(document.resultsAsOf ? this.#newsSince(document.resultsAsOf) : undefined);
+    document.set({ dayOfResults: dayOf(clock.now()) });
+  }
+
+  /** Whether the document's results are those of an earlier day. */
+  get isNewDay(): boolean {
+    const { lastChange = "", dayOfResults = dayOf(lastChange) } = this.document;
+    return dayOfResults !== dayOf(clock.now());
   }
 
   noteCalculated(dataKeys: readonly string[]): void {
     this.document.set({ calculated: withCalculated(this.document, this.template, dataKeys) });
   }
 
-  setVariable(name: string, value: FormulaInput | undefined): void {
-    this.styles.beforeChange(name);
+  setVariable(name: string, value: FormulaInput | undefined, changed: readonly string[]): void {
+    for (const key of changed) this.styles.beforeChange(key);
     if (value) this.tempValues.set(name, value);
     else this.tempValues.delete(name);
-    this.changes.note(name);
+    for (const key of changed) this.changes.note(key);
   }
 
   /** Reads the template's data schema. One with a repeated key turns formulas and rules off; only the designer goes on. */
@@ -255,6 +260,19 @@ export class OpenForm implements Initializer, DerivingForm {
     this.readSchema();
   }
 
+  #newsSince(templateChange: string): News {
+    const { calculations, document, isNewDay, template } = this;
+    const { attachments, lastChange = "" } = document;
+    const ofToday = calculations.formulas.filter(({ readsToday }) => isNewDay && readsToday);
+    const attached = attachments.filter(
+      ({ createdAt = "", deletedAt }) => (deletedAt ?? createdAt) > lastChange,
+    );
+    return {
+      formulas: [...formulasChangedSince(template, templateChange), ...ofToday.map(({ target }) => target)],
+      values: attached.flatMap(({ keys = [] }) => keys),
+    };
+  }
+
   /** A document that is only shown stays as it is: its rules and texts need no more than the variables. */
   #calculate(): Calculations {
     return new Calculations(this, ({ isVariable }) => isVariable || !this.isReadOnly);
@@ -264,6 +282,10 @@ export class OpenForm implements Initializer, DerivingForm {
     const { mode, template } = this;
     return readRules(template.conditionalStyles, mode === "design" || mode === "print" ? mode : "screen");
   }
+}
+
+function dayOf(time: string | number): string {
+  return new Date(time).toDateString();
 }
 
 /** The screen around the pages, as the form controller uses it. */

@@ -9,8 +9,6 @@ const TIME = /^\d\d:\d\d(?::\d\d)?$/;
 const DATE_AND_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:\d\d)?$/;
 /** Finds formulas whose result is another one tomorrow. */
 export const READS_TODAY = /\b(?:now\s*\(|(?:day|month|year|week)\s*\(\s*\))/;
-/** Finds formulas that read the day of a moment, which isn't the same in all time zones. */
-export const READS_DAYS = /\b(?:day|month|year|week|addDays|addMonths)\s*\(/;
 const milliseconds: Record<string, number> = {
   s: 1000,
   m: 60_000,
@@ -41,11 +39,6 @@ export const dateFunctions = {
     return (read(to) - read(from)) / ((typeof unit === "string" && milliseconds[unit]) || 1);
   },
 };
-
-/** Whether a text says when something was, wherever it is read. */
-export function isMoment(value: unknown): boolean {
-  return typeof value === "string" && DATE_AND_TIME.exec(value)?.[1] !== undefined;
-}
 
 function today(): Date {
   return clockTime(clock.now());
