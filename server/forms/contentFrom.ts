@@ -47,6 +47,8 @@ const optional = {
   tags: texts,
   files: fileRefs,
   attachments: list(sentAttachment),
+  /** When others had last attached files to it, or deleted some, as far as its device knows. */
+  attachedAt: text,
 };
 
 export const newForm = object({ templateId: text }, { ...optional, lastChange: moment, data: dataEntries });
@@ -60,7 +62,7 @@ const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "deletable", "permitted", "watching", "formGroupIds"],
   ...["templateName", "templateChange", "thumbnail", "tagInfo", "accessRestriction", "attachments"],
   ...["proposedNames", "partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
-  ...["relationshipId", "overrules"],
+  ...["relationshipId", "overrules", "attachedAt"],
 ]);
 
 /** Whether a document that the server has made can be edited: its device sends all of it. */

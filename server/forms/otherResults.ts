@@ -2,6 +2,7 @@ import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { contentOf, type DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { fieldName } from "../../src/base/templates/fieldName.ts";
+import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { counted } from "../../src/base/text/counted.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -30,10 +31,14 @@ export function otherResults(
 ): string[] {
   const { templateId, tags } = content;
   if (content.data === sent.data) return [];
-  const [had, has] = [sent, content].map(({ data }) => firstByKey(data));
+  const textOf = fieldTexts(access.store.templates.get(templateId)?.pages);
+  const [had, has] = [sent, content].map(({ data }) => {
+    const values = firstByKey(data);
+    return { keys: values.keys(), textAt: (key: string) => String(textOf(key, values.get(key)) ?? "") };
+  });
   const restriction = access.restrictionUnder(templateId, tags);
-  const keys = [...new Set([...had.keys(), ...has.keys()])].filter(
-    (key) => String(had.get(key) ?? "") !== String(has.get(key) ?? "") && !restriction.isOutOfSight(key),
+  const keys = [...new Set([...had.keys, ...has.keys])].filter(
+    (key) => had.textAt(key) !== has.textAt(key) && !restriction.isOutOfSight(key),
   );
   if (!keys.length) return [];
   const document = contentOf({ ...content, attachments });

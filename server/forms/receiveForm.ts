@@ -1,5 +1,4 @@
 import { createHash } from "node:crypto";
-import { attachedAt } from "../../src/base/entries/attachedAt.ts";
 import { contentOf } from "../../src/base/entries/DocumentData.ts";
 import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
@@ -206,7 +205,7 @@ function receiveEdit(
   const { tags, undecided } = seenDecisions(access, form, changed.tags, {
     tags: formerTags,
     isOutdated: !isAlone || results.length > 0,
-    attachedAt: sent.attachments && attachedAt(sent.attachments),
+    attachedAt: sent.attachedAt,
   });
   const remarks = [...results, ...undecided];
   const isUnchanged = () =>

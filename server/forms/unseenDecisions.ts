@@ -12,7 +12,7 @@ interface Seen {
   tags: string[];
   /** Others have changed its content since. */
   isOutdated: boolean;
-  /** When the attachments there last came or went. Older pages don't say it. */
+  /** When others had last attached files there, or deleted some. Older pages don't say it. */
   attachedAt?: string;
 }
 
@@ -30,7 +30,10 @@ export function unseenDecisions(
   const { templateId, tags } = form.content;
   const added = newIds.filter((id) => !tags.includes(id));
   if (!added.length) return [];
-  const isOutdated = seen.isOutdated || isAttachedSince(access, form, seen.attachedAt);
+  const isOutdated =
+    seen.isOutdated ||
+    (seen.attachedAt !== undefined &&
+      attachedAt(attachmentsOf(form, access), caller.userId) > seen.attachedAt);
   const removable = removableTags(store, caller);
   return authorizedTags(store, caller, templateId)
     .filter(({ tagId }) => added.includes(tagId))
@@ -61,14 +64,4 @@ export function seenDecisions(
   const left = tags.filter((tagId) => !unseen.some(({ tag }) => tag.tagId === tagId));
   const standing = seen.tags.filter((tagId) => unseen.some(({ replaced }) => replaced.includes(tagId)));
   return { tags: [...new Set([...left, ...standing])], undecided };
-}
-
-/** Whether others have attached files to a document since some time, or deleted some. */
-function isAttachedSince(access: FormAccess, form: Form, time?: string): boolean {
-  const { userId } = access.caller;
-  const others = attachmentsOf(form, access).map(({ createdAt, owner, deletedAt, deletedBy }) => ({
-    createdAt: owner === userId ? undefined : createdAt,
-    deletedAt: deletedBy === userId ? undefined : deletedAt,
-  }));
-  return time !== undefined && attachedAt(others) > time;
 }

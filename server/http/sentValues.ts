@@ -21,10 +21,8 @@ export const fileRefs = list(
   { maxItems: MOST_FILES },
 );
 
-/** What users may say about an attachment, and since when they know it so. */
+/** What users may say about an attachment. */
 export const sentAttachment = some({
-  createdAt: text,
-  deletedAt: text,
   attachmentId: text,
   fileId: text,
   keys: texts,

@@ -428,20 +428,22 @@ test("an answer that is labelled anew goes by its label for searches, data views
 
 test("who edits a document by an older template brings no results of former formulas, but all that was entered", async () => {
   const { admin, inspector, inspectorRole } = examples;
-  const keyMap = ["price", "limit", "total", "fee", "verdict"].map((key) => ({ key }));
-  const items = keyMap.map(({ key }) => ({ xtype: "textfield", key }));
+  const keyMap = ["price", "limit", "total", "fee", "verdict", "third"].map((key) => ({ key }));
+  const items = keyMap.map(({ key }) => ({ xtype: key === "third" ? "numberfield" : "textfield", key }));
   const fee = { display: "{fee}", formula: "{price} + 1" };
-  const calculations = [fee, { display: "{total}", formula: "{price} * 3" }];
+  const third = { display: "{third}", formula: "{price} / 3" };
+  const calculations = [fee, third, { display: "{total}", formula: "{price} * 3" }];
   const bill = { name: "Bill", pages: [{ items }], keyMap, calculations, titleTpl: "{total} €" };
   const former = (await admin.post("template/", bill)).json;
   const { templateId, lastChange } = former;
   const changed = [
     fee,
+    { ...third, formula: "{price} * (1 / 3)" }, // looks the same in its field
     { display: "{total}", formula: "{price} * 2" },
     { display: "{verdict}", formula: "{price} > {limit} ? 'Fail' : 'Pass'" },
   ];
   const present = (await admin.put(`template/${templateId}`, { ...former, calculations: changed })).json;
-  const sent = { price: 5, total: 15, fee: 99, verdict: "Good" }; // the fee was corrected
+  const sent = { price: 5, total: 15, fee: 99, verdict: "Good", third: 5 / 3 }; // the fee was corrected
   const data = Object.entries(sent).map(([k, v]) => ({ k, v }));
   const storedAfter = async (path: string, templateChange: string, method: "POST" | "PUT" = "POST") => {
     const taken =
@@ -454,7 +456,7 @@ test("who edits a document by an older template brings no results of former form
     return { formId, remarks, title: stored.title, values };
   };
   const remarks = ["These results have changed since you saw them: total."];
-  const renewed = { remarks, title: "10 €", values: { ...sent, total: 10 } };
+  const renewed = { remarks, title: "10 €", values: { ...sent, total: 10, third: 5 * (1 / 3) } };
   const { formId, ...created } = await storedAfter("form/", lastChange);
   expect(created).toEqual(renewed);
   expect(await storedAfter(`form/${formId}`, lastChange, "PUT")).toEqual({ formId, ...renewed });
@@ -609,6 +611,8 @@ interface Document {
 test("nobody decides on what they haven't seen", async () => {
   const { admin, inspector } = examples;
   const path = `form/${(await create(inspector)).json.formId}`;
+  const attachOwn = async () => (await attach(admin, `${path}/attach/`, ["own.svg"])).json[0];
+  const { owner } = await attachOwn();
   const [approved, rejected, urgent] = await Promise.all(
     ["Approved", "Rejected", "Urgent"].map(async (name) => {
       const group = name === "Urgent" ? undefined : "Verdict";
@@ -616,7 +620,7 @@ test("nobody decides on what they haven't seen", async () => {
     }),
   );
   const tag = async ({ tagId }: { tagId: string }, { lastChange, tags, attachments }: Document) => {
-    const seen = `lastChange=${lastChange}&tags=${tags}&attachedAt=${attachedAt(attachments)}`;
+    const seen = `lastChange=${lastChange}&tags=${tags}&attachedAt=${attachedAt(attachments, owner)}`;
     return (await admin.put(`${path}/tag/${tagId}?${seen}`)).status;
   };
   const seen = async () => (await admin.get(path)).json;
@@ -630,9 +634,10 @@ test("nobody decides on what they haven't seen", async () => {
   expect(text, "many refusals open one box, as they say the same").not.toContain(second.title);
   const third = await seen();
   await attach(inspector, `${path}/attach/`, ["certificate.svg"]);
+  third.attachments.push(await attachOwn());
   expect(await tag(approved, third), "attached since").toBe(409);
   const fourth = await seen();
-  await attach(admin, `${path}/attach/`, ["own.svg"]);
+  await attachOwn();
   expect(await tag(approved, fourth)).toBe(200);
 });
 
@@ -657,7 +662,9 @@ test("an edit is stored, but not its decision on what others have changed or att
     const taken = await take(admin);
     await admin.delete(`${path}/lock`);
     await change();
-    const sent = { ...edited(taken, "summary", name), id: name, tags: [passed] };
+    const [own] = (await attach(admin, `${path}/attach/`, ["own.svg"])).json;
+    const seen = attachedAt([...taken.attachments, own], own.owner);
+    const sent = { ...edited(taken, "summary", name), id: name, tags: [passed], attachedAt: seen };
     const remarks = [expect.stringContaining('"Passed" wasn\'t set: others have changed')];
     expect((await admin.put(path, sent)).json).toMatchObject({ tags: [failed], remarks });
     expect((await admin.put(path, sent)).json, "the answer was lost").toMatchObject({ remarks });

@@ -99,8 +99,8 @@ export const FormService = {
     await Account.ensureLogin();
     const options = { url: formPath(formId, "tag", tagId), ...how };
     if (!add) return Request.delete(options);
-    const params = { lastChange, tags: tags.join(), attachedAt: attachedAt(attachments) };
-    return Request.put({ ...options, params });
+    const seen = attachedAt(attachments, Account.getUser()?.userId);
+    return Request.put({ ...options, params: { lastChange, tags: tags.join(), attachedAt: seen } });
   },
 
   async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {

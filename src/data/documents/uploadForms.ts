@@ -1,4 +1,5 @@
 import { clock } from "../../base/dates/clock";
+import { attachedAt } from "../../base/entries/attachedAt";
 import { packRowNames, type RowNames } from "../../base/entries/rowNames";
 import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
@@ -15,6 +16,7 @@ import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
+import type { AttachmentEntry } from "./AttachmentEntry";
 import { knownDeviceId } from "./deviceId";
 import { Form } from "./Form";
 import { formPath } from "./formPath";
@@ -65,6 +67,7 @@ export async function sendForm(data: Data, isOneOfMany = false): Promise<FormIO>
       // One that nobody has changed keeps the results that it came with.
       templateChange: data.dirty ? data.templateChange : undefined,
       rowNames: packRowNames((data.rowNames ?? {}) as RowNames),
+      attachedAt: attachedAt((data.attachments ?? []) as AttachmentEntry[], Account.getUser()?.userId),
     },
     timeout: TIMEOUT,
     accepts: naming("formId"),
