@@ -106,6 +106,17 @@ test("what was entered for a result stays when something else changes beside it"
   expect(changedBy("tare")).toEqual({ ...values, ...weights, net: 10 });
 });
 
+test("weights that follow from each other stay in a document that is made of another, though the tare stays behind", () => {
+  const calculations = [
+    { display: "{net}", formula: "{gross} - {tare}" },
+    { display: "{gross}", formula: "{net} + {tare}" },
+  ];
+  const of = (values: object) => ({ data: Object.entries(values).map(([k, v]) => ({ k, v })), files: [] });
+  const template = { keyMap: [], calculations } as unknown as Template;
+  const { data } = withOwnResults(of({ gross: 10.5 }), of({ gross: 10.5, tare: 0.5 }), template);
+  expect(data).toContainEqual({ k: "gross", v: 10.5 });
+});
+
 test("what follows from a result does so also where that is up to date already", () => {
   const calculations = [
     { display: "{double}", formula: "{qty} != null ? {qty} * 2 : null" },

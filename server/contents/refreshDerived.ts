@@ -92,7 +92,11 @@ export function withOwnResults(
     ...[...before.keys(), ...first.files.map(({ key }) => key)].filter((key) => !there.has(key)),
     ...behind,
   ];
-  const following = derivationIn(template).calculations.keysFollowingFrom(changed);
+  const { calculations } = derivationIn(template);
+  const following = calculations.keysFollowingFrom(changed);
+  // Those that follow from each other need what they hold.
+  for (const formula of calculations.formulas)
+    if (calculations.isCircular(formula)) following.delete(formula.target);
   return withResults({ ...made, data: data.filter(({ k }) => !isAmong(following, k)) }, template);
 }
 

@@ -57,8 +57,10 @@ function inOwnName(row: Row, templates: readonly Row[]): Row {
     return former && v === `${autofillPrefix}${former}` ? `${autofillPrefix}${own}` : v;
   };
   const data = document.data.map((entry) => ({ ...entry, v: ownValue(entry) }));
-  const title = titleOf(new ClosedForm({ ...contentOf(document), data }, template));
-  return { ...row, begunAs: undefined, title, data };
+  const values = data.flatMap(({ k, v }, at) => (v === document.data[at].v ? [] : k));
+  const news = { formulas: [], values, isEdit: true };
+  const form = new ClosedForm({ ...contentOf(document), data }, template, "screen", () => true, news);
+  return { ...row, begunAs: undefined, title: titleOf(form), data: form.data };
 }
 
 async function unclaimed(): Promise<Row[]> {
