@@ -150,13 +150,17 @@ test("Arrow up leaves a list that has just opened, and chooses from it once Arro
   expect(answers()).toEqual(["Yes", "Anna", "Anna"]);
 });
 
-test("Arrow up leaves a calendar that has just opened: a day that it marks would be taken by Enter", async () => {
+test("arrows pass a calendar that opens where a key has led, and go through one that was opened by a press", async () => {
   const data = { "tbl.0.due": "2026-05-31", "tbl.1.due": "2026-06-30" };
   const { find } = show({ xtype: "table", key: "tbl", columns }, 800, data);
-  await userEvent.click(document.querySelectorAll("[role=gridcell][data-column=due]")[1]);
-  await userEvent.keyboard("{ArrowUp}{Enter}{ArrowDown}{ArrowUp}{ArrowUp}{Enter}");
-  const days = find<Table>("tbl").source.records.map((row) => row.get("due"));
-  expect(days).toEqual(["2026-05-31", "2026-06-23"]);
+  const days = () => find<Table>("tbl").source.records.map((row) => row.get("due"));
+  const press = () => userEvent.click(document.querySelectorAll("[role=gridcell][data-column=due]")[1]);
+  await press();
+  await userEvent.keyboard("{ArrowUp}{Enter}{ArrowLeft}{ArrowRight}{Enter}");
+  expect(days()).toEqual(["2026-05-31", "2026-06-30"]);
+  await press();
+  await userEvent.keyboard("{ArrowLeft}{ArrowUp}{Enter}");
+  expect(days()).toEqual(["2026-05-31", "2026-06-22"]);
 });
 
 test.each([

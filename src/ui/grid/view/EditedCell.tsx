@@ -34,10 +34,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
         if (edit && isAllSelected(target as HTMLInputElement)) edit.isPassing = true;
       }}
       onMouseDown={(event) => handleEditorPress(grid, event)}
-      onKeyDownCapture={(event) => {
-        const goesUp = grid.settings.isFilledIn && isArrow(event, "Up");
-        if (goesUp && field instanceof PickerField) field.closeUnused();
-      }}
+      onKeyDownCapture={(event) => passPicker(grid, event)}
       onKeyDown={(event) => handleEditorKey(grid, event)}
     >
       {field && <ComponentView component={field} />}
@@ -79,6 +76,15 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
   if (!field.get("selectOnFocus") || !isAllSelected(input)) return;
   event.preventDefault();
   keepSelection();
+}
+
+/** A list or calendar that has opened with its cell leaves the arrows that go on to other cells alone until somebody uses it. */
+function passPicker<R extends Entity>(
+  { settings, editing: { edit } }: GridModel<R>,
+  event: KeyboardEvent,
+): void {
+  if (!settings.isFilledIn || !(edit?.field instanceof PickerField)) return;
+  if (isArrow(event, "Up") || (edit.isPassing && isArrow(event, "Left", "Right"))) edit.field.closeUnused();
 }
 
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
