@@ -129,7 +129,7 @@ function statesOf(
 }
 
 /** The data keys under which a document holds anything. */
-export function filledKeys(content: FormContent): string[] {
+export function filledKeys(content: Pick<FormContent, "data" | "files" | "locationMarkers">): string[] {
   return [
     ...content.data.filter(({ v }) => !isEmpty(v)).map(({ k }) => k),
     ...content.files.map(({ key }) => key),

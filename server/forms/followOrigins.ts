@@ -10,6 +10,7 @@ import {
   renameRows,
   withShownAgain,
 } from "../../src/base/entries/rowNames.ts";
+import { isIn } from "../../src/base/templates/fieldOf.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
@@ -32,7 +33,7 @@ import { cutOffFrom } from "../store/partnerNotes.ts";
 import { noRelation, relationOf } from "../templates/relationOf.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import { comesToLight, type Sight, sightsAt } from "./Sight.ts";
+import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
 import { type Given, givenContent, packGiven } from "./tieToOrigins.ts";
 
 /** How a document was made from others that have changed since it has followed them. */
@@ -41,8 +42,9 @@ export function changedDescents({ descents, formVersions }: Store, formId: strin
     (formVersions.lastOrder<string>("form", originId) ?? "") > upTo;
   return descents
     .by("form", formId)
-    .filter(({ originIds, present: { upTo, heldSince = upTo } }) =>
-      originIds.some((id) => hasChanged(id, heldSince)),
+    .filter(
+      ({ originIds, present: { upTo, held } }) =>
+        held?.length || originIds.some((id) => hasChanged(id, upTo)),
     );
 }
 
@@ -110,11 +112,11 @@ export function changesFromOrigins(access: FormAccess, formId: string): string {
 
 /** What the server has put into a document, and what that is by now; nothing where its origins have changed nothing of it. */
 function originChanges(store: Store, form: Form, { relationshipId, originIds, targetId, present }: Descent) {
-  const { upTo, heldSince = upTo, pluck } = present;
+  const { upTo, held, pluck } = present;
   const there = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
   if (!there.length || !there.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
-  const statesAt = (time?: string) => originIds.map((formId) => stateOf(store, formId, time));
-  const [first, earlier, origins] = [statesAt(heldSince), statesAt(upTo), statesAt()];
+  const origins = originIds.map((formId) => stateOf(store, formId));
+  const earlier = originIds.map((formId) => stateOf(store, formId, upTo));
 
   const target = store.templates.get(form.content.templateId);
   const source = store.templates.get(there[0].content.templateId);
@@ -128,43 +130,30 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   const namesIn = (origin?: Origin) => withShownAgain(origin?.content.rowNames, source.repeaters);
   // Earlier servers have noted its place.
   const row = pluck && namedPath(namesIn(earlier[0]), pluck);
-  const makingOf = (forms: (Origin | undefined)[]) => {
+  const merge = (forms: (Origin | undefined)[], limits: Limits) => {
     const path = row && placedPath(namesIn(forms[0]), row);
     // It is gone, or the relation goes by other rows now.
     if (row && !path) return undefined;
     if (relation.pluckKey && relation.pluckKey !== partOf(path ?? "")) return undefined;
-    return new Making(source, target, relation, { pluck: path });
-  };
-  const merge = (forms: (Origin | undefined)[], known: KnownPlaces) => {
-    const making = makingOf(forms);
-    return making && mergeAgain(forms, making, form, { sights, known });
+    return mergeAgain(forms, new Making(source, target, relation, { pluck: path }), form, limits);
   };
   const placed = kept?.samples && withOwnSamples(kept.samples, form.content, new RowSchema(target));
-  const before = merge(earlier, { ...kept, samples: placed });
-  const after = before && merge(origins, before);
-  if (!after) return undefined;
-  // First comes what was held back and may be seen by now: it can have changed again since.
-  const late = heldSince === upTo ? before : (merge(first, before) ?? before);
-  const steps = [
-    [late, before],
-    [before, after],
-  ].filter(([one, other]) => JSON.stringify(one) !== JSON.stringify(other));
-  if (!steps.length) return undefined;
+  const before = merge(earlier, { sights, known: { ...kept, samples: placed }, held });
+  const after = before && merge(origins, { sights, known: before });
+  if (!after || JSON.stringify(before) === JSON.stringify(after)) return undefined;
   // Earlier servers went by the row's place, where another one can stand by now.
   if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const named = namedAfterPlaces(unnamed);
   // An earlier server hasn't kept what it has put into a document.
   const given = named(kept ?? copyWith(form.content, { ...before }));
-  const content = steps.reduce((own, [one, other]) => {
-    const sides = { own, before: named(one), present: named(other) };
-    return joinContents(sides, target, { bringsBack: false, isForeign: () => true }).content;
-  }, given);
+  const sides = { own: given, before: named(before), present: named(after) };
+  const { content } = joinContents(sides, target, { bringsBack: false, isForeign: () => true });
   const { groups, samples } = after;
-  const heldIn = (forms: (Origin | undefined)[]) => heldBack(forms, makingOf(forms), sights);
-  const isHeldBack = !isSameData(heldIn(first), heldIn(origins));
+  const whole = (sights.length && merge(origins, { sights: [], known: before })) || after;
+  const [all, seen] = [whole, after].map((each) => new Set(filledKeys(each).map(removeKeyIndices)));
   return {
-    standing: { pluck: row, unnamed, heldSince: isHeldBack ? heldSince : undefined },
+    standing: { pluck: row, unnamed, held: [...all].filter((field) => !seen.has(field)) },
     target,
     before: withSamplesCounted(given, before, target),
     present: {
@@ -226,17 +215,26 @@ export function withLateNews(
   return withFollowed(content, before, { content: { ...content, ...present }, attachments: [] }, target);
 }
 
+interface Limits {
+  sights: Sight[];
+  known: KnownPlaces;
+  /** The fields that the document hasn't got from these states: see `Standing`. */
+  held?: string[];
+}
+
 /** What others give to a document that was made from them, with what its readers may see of it by now. */
 function mergeAgain(
   origins: (Origin | undefined)[],
   making: Making,
   { content }: Pick<Form, "content">,
-  { sights, known }: { sights: Sight[]; known: KnownPlaces },
+  { sights, known, held }: Limits,
 ) {
   const isDerived = derivedKeys(making.target);
+  const lacking = new Set(held);
   const staysBehind = (key: string) => {
     const targetKey = making.mapKey(key) ?? "";
-    return comesToLight(sights, key, targetKey) || isDerived(removeKeyIndices(targetKey));
+    const field = removeKeyIndices(targetKey);
+    return isDerived(field) || isIn(lacking, field) || comesToLight(sights, key, targetKey);
   };
   // Earlier servers, which didn't note where samples stand, have taken over what rules hide, too.
   const keepsHidden = making.takesPlace || !known.samples;
@@ -248,18 +246,6 @@ function mergeAgain(
     return each && without(firstContents(each), (key) => staysBehind(key) || isLeftOut(key));
   });
   return mergeForms(sources, making, known);
-}
-
-/** The values that documents would give to one that was made from them, if all of its readers could see them. */
-function heldBack(origins: readonly (Origin | undefined)[], making: Making | undefined, sights: Sight[]) {
-  const isHeld = (key: string) => {
-    const targetKey = making?.mapKey(key);
-    return targetKey !== undefined && comesToLight(sights, key, targetKey);
-  };
-  return origins.map((origin) => [
-    origin?.content.data.filter(({ k }) => isHeld(k)),
-    origin?.content.files.filter(({ key }) => isHeld(key)),
-  ]);
 }
 
 /** Calls rows as a document does that has some after their places. */

@@ -18,8 +18,8 @@ export interface Descent extends Owned {
 /** A state of the origins, and how a document's rows are found there. */
 export interface Standing {
   upTo: string;
-  /** Since when some changes are held back, as not all readers of the document may see them. */
-  heldSince?: string;
+  /** The document's fields that aren't up to date, as not all of its readers may see what the origins hold there. */
+  held?: string[];
   /** Path of the table row that the document is made from, with the names of rows: "items.k3f9a2x.". */
   pluck?: string;
   /**

@@ -465,6 +465,9 @@ test("what was held back comes as soon as its readers may see it, and what has c
     expect(await valuesOf(formId)).toEqual({ lot, price: 4 });
   }
   await restrict(originTemplate, []);
+  const { tagId } = (await admin.post("tag/", { name: "Checked" })).json;
+  await admin.put(`form/${formId}/tag/${tagId}`);
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 5 });
   await edit(origin, { note: "Silk" });
   expect(await valuesOf(formId)).toEqual({ lot: 3, price: 5, note: "Silk" });
 });
