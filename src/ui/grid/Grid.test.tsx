@@ -637,3 +637,21 @@ test("a number is looked for as its user writes it; what can't be read is marked
   await limit.fill("1.999,5");
   await expect.poll(found).toEqual([2000, 2500]);
 });
+
+test("by keyboard, a filter's fields are typed over one after the other", async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(800, 600);
+  const source = new Collection(Item);
+  source.loadData([15, 20, 25].map((amount, id) => ({ id, amount })));
+  const grid = itemGrid(0, { source });
+  const amount = grid.columns.find("amount")!;
+  grid.filters.replace(amount, { lt: 10, gt: 1 });
+  show(grid);
+  await page.getByRole("columnheader", { name: "Amount" }).hover();
+  await page.getByRole("button", { name: "Amount: menu" }).click();
+  await page.getByRole("menuitem", { name: "Filter" }).click();
+  await expect.element(page.getByLabelText("Less than")).toHaveFocus();
+  await userEvent.keyboard("22{Tab}18{Escape}{Escape}");
+  await expect.poll(() => grid.filters.of(amount)).toEqual({ lt: 22, gt: 18 });
+});

@@ -1,7 +1,7 @@
 const stops = [
   "button.menu-item:not([aria-disabled=true])",
   ".menu-item > .file-input:enabled",
-  ".menu-content :is(input, textarea, select, button, [tabindex='0'])",
+  ".menu-content :is(input, textarea, select, button, [tabindex='0']):not([tabindex='-1'])",
 ].join();
 
 type Key = Pick<KeyboardEvent, "key" | "shiftKey">;
@@ -11,12 +11,19 @@ export function moveFocus(menu: HTMLElement, key: Key, inText: boolean): boolean
   const all = [...menu.querySelectorAll<HTMLElement>(stops)];
   const now = all.findIndex((stop) => stop.contains(document.activeElement));
   const next = target(all, now, key, inText);
-  next?.focus();
+  if (next) focusStop(next);
   return next !== undefined;
 }
 
 export function focusFirst(menu: HTMLElement): void {
-  menu.querySelector<HTMLElement>(stops)?.focus({ preventScroll: true });
+  const first = menu.querySelector<HTMLElement>(stops);
+  if (first) focusStop(first, { preventScroll: true });
+}
+
+/** What is typed next takes the place of what a field holds, as after Tab anywhere else. */
+function focusStop(stop: HTMLElement, options?: FocusOptions): void {
+  stop.focus(options);
+  if (stop instanceof HTMLInputElement) stop.select();
 }
 
 function target(

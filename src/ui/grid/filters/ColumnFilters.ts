@@ -14,6 +14,8 @@ export type FilterValues = Readonly<Record<string, unknown>>;
 /** What was typed to compare a column with and can't be read. No cell meets it, or all rows would pass for those that were meant. */
 export interface UnreadText {
   readonly unread: string;
+  /** What its field held before. */
+  readonly value: unknown;
 }
 
 export function isUnread(wanted: unknown): wanted is UnreadText {

@@ -1,6 +1,4 @@
-import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
-import { useEffect, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import type { ComponentTypes } from "../../Component";
 import type { BaseField } from "../../fields/BaseField";
@@ -75,47 +73,36 @@ interface FilterFieldsProps<R extends Entity> {
 
 /** The fields in which the user says what a column is filtered by. */
 const FilterFields = observer(function FilterFields<R extends Entity>({
-  grid,
-  column,
-}: FilterFieldsProps<R>) {
-  return (
-    <div className="grid-filter-fields">
-      {Object.keys(grid.filters.kindOf(column) ?? {}).map((name) => (
-        <FilterField key={name} grid={grid} column={column} name={name} />
-      ))}
-    </div>
-  );
-});
-
-const FilterField = observer(function FilterField<R extends Entity>({
   grid: { filters },
   column,
-  name,
-}: FilterFieldsProps<R> & { name: string }) {
-  const [field, setField] = useState<BaseField>();
-  const wanted = filters.of(column)?.[name];
-  useEffect(() => {
-    if (!field) return;
-    return reaction(
-      () => (field.activeErrors.length && !field.hasFocus ? { unread: field.text } : undefined),
-      (unread) => filters.set(column, name, unread ?? field.getValue()),
-    );
-  }, [field, filters, column, name]);
-
-  const operator = filters.kindOf(column)?.[name];
-  if (!operator) return null;
+}: FilterFieldsProps<R>) {
+  const wantedBy = (name: string) => filters.of(column)?.[name];
+  const heed = (field: BaseField, name: string) => {
+    const wanted = wantedBy(name);
+    if (isUnread(wanted)) field.retype(wanted.unread);
+    field.on("blur", () => {
+      const value = field.getValue();
+      if (field.activeErrors.length) filters.set(column, name, { unread: field.text, value });
+      else if (isUnread(wantedBy(name))) filters.set(column, name, value);
+    });
+  };
   return (
-    <Field
-      type={operator.xtype as keyof ComponentTypes}
-      label={operator.label}
-      value={isUnread(wanted) ? (field?.getValue() ?? undefined) : wanted}
-      {...({ ...filterField, ...operator.settings?.(() => filters.optionsOf(column)) } as object)}
-      onChange={(value: unknown) => filters.set(column, name, value)}
-      field={(made) => {
-        if (isUnread(wanted)) made.retype(wanted.unread);
-        setField(made);
-      }}
-    />
+    <div className="grid-filter-fields">
+      {Object.entries(filters.kindOf(column) ?? {}).map(([name, { label, xtype, settings }]) => {
+        const wanted = wantedBy(name);
+        return (
+          <Field
+            key={name}
+            type={xtype as keyof ComponentTypes}
+            label={label}
+            value={isUnread(wanted) ? wanted.value : wanted}
+            {...({ ...filterField, ...settings?.(() => filters.optionsOf(column)) } as object)}
+            onChange={(value: unknown) => filters.set(column, name, value)}
+            field={(field) => heed(field, name)}
+          />
+        );
+      })}
+    </div>
   );
 });
 
