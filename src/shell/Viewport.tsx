@@ -25,7 +25,7 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
       </main>
     );
 
-  const { content, hasFailed, mask } = viewport;
+  const { content, hasFailed, mask, maskText } = viewport;
   const environment = viewport.model.currentUser.environment || "Production";
   return (
     <main className="vexo-viewport" data-environment={environment === "Production" ? undefined : environment}>
@@ -40,7 +40,7 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
           onError={viewport.contentFailed}
         />
       )}
-      <Mask text={mask.text} overWindows={mask.overWindows} />
+      <Mask text={maskText} overWindows={mask.overWindows} />
     </main>
   );
 });

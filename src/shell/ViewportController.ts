@@ -53,9 +53,9 @@ export class ViewportController extends ViewController {
   @observableRef accessor content: Content | undefined;
   /** What the device keeps couldn't be read. */
   @observable accessor hasFailed = false;
-  @observable private accessor hasDrawn = false;
+  @observableRef private accessor drawn: Content | undefined;
   /** Resolves when the first screen, or the failure, has been painted: what it can do without loads behind it. */
-  readonly firstPaint = when(() => this.hasDrawn || this.hasFailed).then(painted);
+  readonly firstPaint = when(() => this.drawn !== undefined || this.hasFailed).then(painted);
   stage = new Stage(undefined, this);
   /** Somebody has signed in while Vexo was starting. */
   hasMissedLogin = false;
@@ -133,8 +133,14 @@ export class ViewportController extends ViewController {
   }
 
   contentDrawn = action(() => {
-    this.hasDrawn = true;
+    this.drawn = this.content;
   });
+
+  /** Until the next screen is there, nothing else can be pressed, and what is typed waits for it. */
+  get maskText(): string | undefined {
+    const isAwaited = this.content !== this.drawn && !this.hasFailed;
+    return this.mask.text ?? (isAwaited ? this.loadingText : undefined);
+  }
 
   /** The screen can't be drawn: the portal comes in its place, or the failure when it is the portal itself. */
   contentFailed = (): void => {
@@ -234,8 +240,7 @@ export class ViewportController extends ViewController {
   async #withForms(use: (forms: FormSwitch) => Promise<unknown>): Promise<void> {
     const owner = presentOwner();
     await this.underMask(async () => {
-      const { FormSwitch } = await import("./FormSwitch");
-      this.#forms ??= new FormSwitch(this);
+      this.#forms ??= new (await import("./FormSwitch")).FormSwitch(this);
       if (owner === presentOwner()) await use(this.#forms);
     });
   }

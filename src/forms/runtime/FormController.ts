@@ -87,7 +87,7 @@ export class FormController {
       form.takeTyped();
       await form.filesStored();
       this.#exitCheck?.clearHiddenData();
-      await wait(300);
+      if (!form.isReadOnly) await wait(300);
     }
     if (this.current === form) this.release();
   }

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { raise } from "../../base/events/raise";
 import { Mask } from "../windows/Mask";
 import { type Alias, type Inputs, loadScreen } from "./directory";
@@ -36,7 +37,8 @@ export function Screen<A extends Alias>({ alias, inputs, parent, onDrawn, onErro
         if (gone) return;
         const view = loaded as View<unknown, unknown>;
         controller = view.create(inputs, parent);
-        show({ view, controller });
+        const drawn = { view, controller };
+        flushSync(() => show(drawn));
       })
       .catch((error: Error) => {
         raise({ msg: String(error), sourceClass: alias, stack: error.stack });

@@ -19,6 +19,7 @@ export type Given<A extends Alias> = Inputs<A> extends undefined ? [] : [Inputs<
 /** Base of every screen's controller. It lives from the opening of the screen to its end, drawn or not. */
 export abstract class ViewController<Taken = undefined, Result = undefined> {
   readonly #end = new AbortController();
+  #maskPainted: Promise<void> | undefined;
   readonly mask = new LoadMask();
   /** What the screen was closed with. */
   answer: Result | undefined;
@@ -106,8 +107,10 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
    */
   async setLoading(text?: string | false, { overWindows = false } = {}): Promise<void> {
     if (text === false) return this.mask.remove();
+    const before = this.mask.text;
     this.mask.add(text ?? this.loadingText, overWindows);
-    await painted();
+    if (this.mask.text !== before) this.#maskPainted = painted();
+    await this.#maskPainted;
   }
 
   /** Whether work goes on under the mask. */
