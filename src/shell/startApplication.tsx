@@ -18,7 +18,6 @@ import { opensForNewPassword } from "../core/settings/startParameter";
 import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { isSaid } from "../ui/boxes/messageBox";
-import { pressOnce } from "../ui/gestures/pressOnce";
 import { undoInPlace } from "../ui/gestures/undoInPlace";
 import { painted } from "../ui/painted";
 import { Windows } from "../ui/screens";
@@ -43,7 +42,6 @@ export function startApplication(loadApplication: () => Promise<Application>): v
   dateOrder.isDayFirst = writesDayFirst();
   sendWhenBack();
   guardLeaving();
-  pressOnce();
   undoInPlace();
   explainMissingFiles();
   followDevice();

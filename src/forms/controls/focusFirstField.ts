@@ -1,8 +1,8 @@
-import { wait } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import { componentAt } from "../../ui/components/componentAt";
 import { isMobile } from "../../ui/fields/device";
 import { TextField } from "../../ui/fields/TextField";
+import { opening } from "../../ui/gestures/opening";
 
 const ENTRIES = "input:enabled:not([type=file]), textarea:enabled, [role=grid]";
 
@@ -11,11 +11,9 @@ const ENTRIES = "input:enabled:not([type=file]), textarea:enabled, [role=grid]";
  * of the page. Where something else than a text comes first, keys that scroll the page would answer it. With `ifSeen`, nobody
  * types into what is out of sight.
  */
-export async function focusFirstField(part: Component, { ifSeen = false } = {}): Promise<void> {
-  if (isMobile) return;
-  await wait(0); // until it is drawn
-  if (isTyping()) return;
-  for (const entry of part.element?.querySelectorAll(ENTRIES) ?? []) {
+export function focusFirstField(part: Component, { ifSeen = false } = {}): void {
+  if (!opening.done() || isMobile || !part.element || isTyping()) return;
+  for (const entry of part.element.querySelectorAll(ENTRIES)) {
     const field = componentAt(part, entry);
     if (field?.isReadOnly) continue;
     if (field instanceof TextField && !(ifSeen && isOutOfSight(entry))) field.offerFocus();

@@ -65,7 +65,7 @@ const Pages = observer(({ panel }: { panel: PanelController }) => {
   useEffect(() => {
     // Whoever exits or submits is shown what is wrong, and hasn't turned the page.
     if (activePage && mode === "enabled" && !panel.isValidating)
-      void focusFirstField(activePage, { ifSeen: true });
+      focusFirstField(activePage, { ifSeen: true });
   }, [panel, activePage, mode]);
   return (
     <Cards

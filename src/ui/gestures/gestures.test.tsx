@@ -5,7 +5,7 @@ import { painted } from "../painted";
 import type { Box } from "../panels/align";
 import { adjustable } from "./adjustable";
 import { carry, dropPlace } from "./carry";
-import { pressOnce } from "./pressOnce";
+import { opening } from "./opening";
 import { takeFiles } from "./takeFiles";
 import { undoInPlace } from "./undoInPlace";
 import { watchPress } from "./watchPress";
@@ -194,7 +194,6 @@ test("undoing and redoing stay in the field that has the focus", async () => {
 });
 
 test("a button that is pressed by a held Enter acts once", async () => {
-  pressOnce();
   const acted = vi.fn();
   const button = document.body.appendChild(document.createElement("button"));
   button.addEventListener("click", acted);
@@ -206,7 +205,6 @@ test("a button that is pressed by a held Enter acts once", async () => {
 });
 
 test("a double click acts once where the next button takes the place of the one that it has removed", async () => {
-  pressOnce();
   element.innerHTML = "<button>1</button><button>2</button><button>3</button>".replaceAll(
     "<button>",
     '<button style="display: block; width: 40px; height: 20px">',
@@ -220,7 +218,6 @@ test("a double click acts once where the next button takes the place of the one 
 });
 
 test("a double click that opens a cell presses none of its buttons", async () => {
-  pressOnce();
   const removed = vi.fn();
   element.addEventListener("click", () => {
     element.innerHTML ||= '<button style="width: 100%; height: 100%">×</button>';
@@ -232,8 +229,22 @@ test("a double click that opens a cell presses none of its buttons", async () =>
   expect(removed).toHaveBeenCalled();
 });
 
+test.each([
+  ["opens something", "ticks nothing there", () => opening.done(), false],
+  ["chooses from a list", "ticks what it hits", () => undefined, true],
+])("the second click of one that %s %s", async (_, _effect, act, isTicked) => {
+  const box = document.createElement("input");
+  Object.assign(box, { type: "checkbox", style: "position: absolute; inset: 0; width: 100px; height: 60px" });
+  element.addEventListener("click", () => {
+    if (box.isConnected) return;
+    element.append(box);
+    act();
+  });
+  await userEvent.dblClick(element);
+  expect(box.checked).toBe(isTicked);
+});
+
 test("the click that closes a menu isn't the first one on the button behind it", async () => {
-  pressOnce();
   const acted = vi.fn();
   element.role = "button";
   element.addEventListener("click", acted);
@@ -246,7 +257,6 @@ test("the click that closes a menu isn't the first one on the button behind it",
 });
 
 test("a double click on a menu's entry to check doesn't take back what it has set", async () => {
-  pressOnce();
   const acted = vi.fn();
   element.role = "menuitemcheckbox";
   element.addEventListener("click", acted);

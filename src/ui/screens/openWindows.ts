@@ -18,6 +18,11 @@ export const openWindows = observable.array<OpenWindow>([], { deep: false });
 const loading: { alias: Alias; parent?: AnyController }[] = [];
 let lastId = 0;
 
+/** Whether a window has been asked for whose code has yet to come. */
+export function isLoadingWindow(): boolean {
+  return loading.length > 0;
+}
+
 unsavedWork.check(() => openWindows.some(({ controller }) => !controller.hidden && controller.hasUnsaved()));
 
 /**

@@ -1,3 +1,4 @@
+import { opening } from "../gestures/opening";
 import { isComposing } from "../isComposing";
 import type { Layer } from "./Layer";
 
@@ -35,6 +36,7 @@ class WindowStack {
     layer.page = this.#pageBeneath(layer);
     this.#layers.splice(this.#placeFor(layer), 0, layer);
     this.#arrange();
+    if (layer.settings.modal) opening.done();
     const takesFocus = layer.settings.modal || layer.settings.takesFocus;
     if (takesFocus && this.#layers.at(-1) === layer) takeFocus(layer, this.#focusOptions);
   }

@@ -51,5 +51,5 @@ const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
 function addPage(pages: DynamicPages): void {
   flushSync(() => pages.addPage());
   pages.element?.querySelector("[role=tab][aria-selected=true]")?.scrollIntoView({ block: "nearest" });
-  if (pages.activePage) void focusFirstField(pages.activePage);
+  if (pages.activePage) focusFirstField(pages.activePage);
 }

@@ -38,7 +38,7 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   const tools = page.getByRole("button", { name: "Remove", exact: true });
   await tools.first().dblClick(); // where the next row has come meanwhile
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
-  await userEvent.keyboard("{Enter}{Enter}");
+  await userEvent.keyboard("{Tab}{Enter}{Enter}");
   expect(namesIn(panel)).toEqual(["row 2"]);
   panel.on("beforedelete", () => false);
   await tools.first().click();

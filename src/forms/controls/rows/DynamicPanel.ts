@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import { Info } from "../../../core/settings/Info";
 import { type Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
@@ -126,9 +127,12 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
 
   /** The user adds a row, and goes on there. */
   addRow(): void {
-    const row = this.addChild();
-    row?.bringOut();
-    if (row) void focusFirstField(row);
+    const row = flushSync(() => {
+      const added = this.addChild();
+      added?.bringOut();
+      return added;
+    });
+    if (row) focusFirstField(row);
   }
 
   override addChild(position?: number): Component | undefined {

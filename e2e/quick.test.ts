@@ -1,0 +1,148 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { TestClient } from "../server/testing/TestClient.ts";
+import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
+import { control, field, page as pageOf } from "./everyControl.ts";
+import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { button, press } from "./steps.ts";
+
+const text = (key: string) => field("textfield", key, { fieldLabel: key });
+/** Wherever a document is opened, there is something to tick by then. */
+const ticks = Array.from({ length: 20 }, (_, at) =>
+  field("checkbox", `tick${at}`, { boxLabel: "No defect ".repeat(20) }),
+);
+const findings = field("dynamicpanel", "findings", {
+  rows: 0,
+  items: [control("container", { items: [text("defect")] })],
+});
+const lines = field("table", "lines", {
+  title: "Lines",
+  toolbar: true,
+  columns: [field("gridcol", "article", { text: "Article" })],
+});
+const template = {
+  name: "Goods in",
+  published: true,
+  hidden: false,
+  titleTpl: "{order}",
+  pages: [
+    pageOf("Order", [text("order"), text("style"), ...ticks]),
+    pageOf("Findings", [text("remark"), control("addbutton", { destination: "findings" }), findings, lines]),
+  ],
+};
+
+let vexo: Vexo;
+let admin: TestClient;
+let templateId: string;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+  admin = await TestClient.signedIn(vexo.address);
+  const { json } = await admin.post("template/", { ...template, ...rebuildDataSchema(template) });
+  templateId = json.templateId;
+});
+afterAll(() => vexo.end());
+
+/** Types as people do who don't wait for what they have just pressed. */
+const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 40 });
+
+async function heldBy(title: string): Promise<Record<string, unknown>> {
+  const { forms } = (await admin.get(`form/?search=${title}`)).json;
+  const { data } = (await admin.get(`form/${forms[0].formId}`)).json;
+  return Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+}
+
+test.each([1, 4])(
+  "what is typed right after a press is where it was meant to be, and nowhere else (%i times as slow)",
+  { timeout: 180_000 },
+  async (rate) => {
+    const page = await signIn(await vexo.newDevice());
+    const order = `FO-4100${rate}`;
+    const line = await page.context().newCDPSession(page);
+    await line.send("Emulation.setCPUThrottlingRate", { rate });
+    const holds = (label: string, value: string) =>
+      expect.poll(() => page.getByLabel(label, { exact: true }).last().inputValue()).toBe(value);
+    const submit = async () => {
+      await press(page, "Submit");
+      await press(page, "Yes");
+      await page.getByLabel("Search documents").waitFor();
+    };
+
+    await press(page, "New");
+    await page.getByRole("menuitem", { name: "Create new form" }).click();
+    await type(page, "goods in");
+    await holds("Search", "goods in");
+    await page.getByRole("dialog").getByText("Goods in", { exact: true }).click();
+    await button(page, "Create Goods in").press("Enter");
+    await type(page, order);
+    await holds("order", order);
+
+    await button(page, "Order").click();
+    await page.getByRole("menuitemcheckbox", { name: "Findings" }).click();
+    await type(page, "In a hurry");
+    await holds("remark", "In a hurry");
+    await press(page, "Add");
+    await type(page, "Hole");
+    await holds("defect", "Hole");
+    await press(page, "Add Row");
+    await type(page, "Shirt");
+    await page.keyboard.press("Enter");
+
+    await press(page, "Exit");
+    await press(page, "Work Offline");
+    await page.getByRole("grid", { name: "In Progress" }).getByText(order).dblclick();
+    await type(page, " B");
+    await holds("order", `${order} B`);
+    await submit();
+
+    await openDocument(page, order);
+    await press(page, "Edit");
+    await type(page, "2");
+    await holds("order", `${order} B2`);
+    await submit();
+    expect(await heldBy(order)).toEqual({
+      order: `${order} B2`,
+      remark: "In a hurry",
+      "findings.0.defect": "Hole",
+      "lines.1.article": "Shirt",
+    });
+  },
+);
+
+test("the second press of a double one enters nothing in the document that the first has opened", async () => {
+  const page = await signIn(await vexo.newDevice());
+  const pressTwice = async (target: Locator) => {
+    const { x, y } = (await target.boundingBox())!;
+    await page.mouse.click(x + 9, y + 9);
+    await page.getByText("No defect").first().waitFor();
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    expect(await page.locator("input:checked").count()).toBe(0);
+    await type(page, "FO-1");
+  };
+  await press(page, "New");
+  await page.getByRole("menuitem", { name: "Create new form" }).click();
+  await page.getByRole("dialog").getByRole("searchbox").fill("goods in");
+  await page.getByRole("dialog").getByText("Goods in", { exact: true }).click();
+  await pressTwice(button(page, "Create Goods in"));
+  await press(page, "Exit");
+  await press(page, "Work Offline");
+  await pressTwice(page.getByRole("grid", { name: "In Progress" }).getByText("FO-1"));
+  await expect.poll(() => page.getByLabel("order", { exact: true }).inputValue()).toBe("FO-1FO-1");
+});
+
+test("whoever presses another field while a document is still loading doesn't type into the first one", async () => {
+  const data = [{ k: "order", v: "FO-2" }];
+  await admin.post("form/", { templateId, title: "FO-2", files: [], data });
+  const page = await signIn(await vexo.newDevice());
+  await openDocument(page, "FO-2");
+  const { x, y } = (await page.getByLabel("style", { exact: true }).boundingBox())!;
+  await vexo.order({ path: "form/*", delay: 500 });
+  await press(page, "Edit");
+  await page.getByText("Loading...").waitFor();
+  await page.mouse.click(x + 9, y + 9);
+  await type(page, "Fjell Fleece, 750 g, with a hood and two pockets");
+  await expect.poll(() => page.getByLabel("order", { exact: true }).isEditable()).toBe(true);
+  const held = ["order", "style"].map((label) => page.getByLabel(label, { exact: true }).inputValue());
+  expect(await Promise.all(held)).toEqual(["FO-2", ""]);
+});
