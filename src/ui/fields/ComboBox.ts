@@ -352,7 +352,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.list = undefined;
   }
 
-  protected override get isPickerUsed(): boolean {
+  override get isPickerUsed(): boolean {
     return this.list?.isUsed ?? false;
   }
 

@@ -132,7 +132,7 @@ export class DateField extends settings(dateSettings, PickerField) {
     super.expand();
   }
 
-  protected override get isPickerUsed(): boolean {
+  override get isPickerUsed(): boolean {
     return this.calendar?.isMoved ?? false;
   }
 

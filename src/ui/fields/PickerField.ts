@@ -38,9 +38,9 @@ export class PickerField extends settings(pickerSettings, TextField) {
     this.fire("collapse");
   }
 
-  /** Closes what has opened with the focus, if nobody has used it yet. */
-  closeUnused(): void {
-    if (this.openOnFocus && !this.isPickerUsed) this.collapse();
+  /** Whether the user has chosen from what is open, or gone through it. */
+  get isPickerUsed(): boolean {
+    return true;
   }
 
   /** Opens or closes the picker, as its button does. */
@@ -114,11 +114,6 @@ export class PickerField extends settings(pickerSettings, TextField) {
 
   protected override get isPicking(): boolean {
     return this.isExpanded;
-  }
-
-  /** Whether the user has chosen from what is open, or gone through it. */
-  protected get isPickerUsed(): boolean {
-    return true;
   }
 
   /** A key is pressed while the picker is open. False: it has done its work. */

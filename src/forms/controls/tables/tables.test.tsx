@@ -139,15 +139,15 @@ test("readings that are corrected in a sorted table go into their own rows, whic
   await expect.poll(() => grid.rows.records.map((row) => row.get("cm"))).toEqual([5, 21, 25, 31]);
 });
 
-test("Arrow up leaves a list that has just opened, and chooses from it once Arrow down has led there", async () => {
+test("arrows pass a list that opens where a key has led, until Arrow down leads into that of an empty cell", async () => {
   const data = { "tbl.0.answer": "Yes", "tbl.1.answer": "Yes", "tbl.2.answer": "Yes" };
-  const { find } = show({ xtype: "table", key: "tbl", columns: [answer] }, 400, data);
-  const answers = () => find<Table>("tbl").source.records.map((row) => row.get("answer"));
+  const { find } = show({ xtype: "table", key: "tbl", columns: [answer], rows: 4 }, 400, data);
+  const answers = () => find<Table>("tbl").source.records.map((row) => row.get("answer") ?? "");
   await page.getByRole("gridcell").nth(1).click();
-  await userEvent.keyboard("Anna{Enter}{ArrowUp}{Tab}");
-  expect(answers()).toEqual(["Yes", "Anna", "Yes"]);
-  await userEvent.keyboard("{ArrowDown}{ArrowUp}{ArrowUp}{Tab}");
-  expect(answers()).toEqual(["Yes", "Anna", "Anna"]);
+  await userEvent.keyboard("Anna{Enter}{ArrowUp}{ArrowDown}{Tab}");
+  expect(answers()).toEqual(["Yes", "Anna", "Yes", ""]);
+  await userEvent.keyboard("{ArrowDown}{ArrowUp}{Tab}");
+  expect(answers()).toEqual(["Yes", "Anna", "Yes", "Anna"]);
 });
 
 test("arrows pass a calendar that opens where a key has led, and go through one that was opened by a press", async () => {

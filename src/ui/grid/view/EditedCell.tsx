@@ -34,7 +34,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
         if (edit && isAllSelected(target as HTMLInputElement)) edit.isPassing = true;
       }}
       onMouseDown={(event) => handleEditorPress(grid, event)}
-      onKeyDownCapture={(event) => passPicker(grid, event)}
+      onKeyDownCapture={(event) => passesPicker(grid, event) && handleEditorKey(grid, event)}
       onKeyDown={(event) => handleEditorKey(grid, event)}
     >
       {field && <ComponentView component={field} />}
@@ -78,13 +78,15 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
   keepSelection();
 }
 
-/** A list or calendar that has opened with its cell leaves the arrows that go on to other cells alone until somebody uses it. */
-function passPicker<R extends Entity>(
-  { settings, editing: { edit } }: GridModel<R>,
-  event: KeyboardEvent,
-): void {
-  if (!settings.isFilledIn || !(edit?.field instanceof PickerField)) return;
-  if (isArrow(event, "Up") || (edit.isPassing && isArrow(event, "Left", "Right"))) edit.field.closeUnused();
+/**
+ * A list or calendar opens with its cell. Until somebody uses it, the arrows go on to other cells; only in an empty cell does the
+ * one that points down lead into it.
+ */
+function passesPicker<R extends Entity>({ settings, editing }: GridModel<R>, event: KeyboardEvent): boolean {
+  const { field, isPassing } = editing.edit ?? {};
+  if (!settings.isFilledIn || !(field instanceof PickerField) || field.isPickerUsed) return false;
+  if (isArrow(event, "Down")) return isPassing === true && !field.isEmpty;
+  return isArrow(event, "Up") || (isPassing === true && isArrow(event, "Left", "Right"));
 }
 
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
