@@ -20,8 +20,10 @@ export class DocumentAttachments extends AttachmentOwner {
     return this.form instanceof Form && this.form.phantom;
   }
 
-  fetch(): Promise<AttachmentEntry[]> {
-    return Request.get(this.#path());
+  /** Whoever sees them there knows the document with them, and can approve it. */
+  async fetch(): Promise<readonly AttachmentEntry[]> {
+    this.entries = await Request.get<AttachmentEntry[]>(this.#path());
+    return this.entries;
   }
 
   async upload(files: readonly File[], settings: UploadSettings): Promise<readonly AttachmentEntry[]> {

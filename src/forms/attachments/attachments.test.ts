@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { storedUser } from "../../core/session/storedUser";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import { Form } from "../../data/documents/Form";
+import { FormIO } from "../../data/remoteForms/FormIO";
 import { Template } from "../../data/templates/Template";
 import { connectToServer } from "../../data/testing/connectToServer";
 import { UserProfile } from "../../data/users/UserProfile";
@@ -99,6 +100,14 @@ test("a field shows its own attachments; which ones these are is part of the edi
   expect(form.dirty).toBe(true);
   expect((await onServer(form)).map(({ keys }: Attachment) => keys)).toEqual([[], [key]]);
   expect(onChanged).toHaveBeenLastCalledWith([key]);
+});
+
+test("whoever has looked at a listed document's attachments can approve it with them", async () => {
+  const form = await sentForm();
+  const listed = new FormIO({ formId: form.formId });
+  await (await open({ form })).upload([file("plan.pdf")]);
+  await open({ form: listed, fetchFromServer: true });
+  expect(listed.attachments).toMatchObject([{ name: "plan.pdf" }]);
 });
 
 test("another type empties the custom values, here and on the server", async () => {
