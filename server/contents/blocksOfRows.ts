@@ -4,7 +4,7 @@ import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { Template } from "../records/Template.ts";
 import type { Values } from "./DocumentRows.ts";
 
-/** What stands between the label of a matrix's row and the item in the name of a size chart's block: "Cyan | M". */
+/** Stands between the names in that of a block: a colour and a size, "Cyan | M", or samples that are tested together. */
 const BETWEEN = " | ";
 
 /** A table whose blocks are called after rows elsewhere, and the key of these rows' labels. */
@@ -39,13 +39,12 @@ function withSameLabels(states: Values[], { table, labels: key }: Labelled): Val
   const labelAfter = (row: string) => (own.get(row) === before.get(row) ? present : own).get(row);
   return states.map((state, at) => {
     const names = newNames(labels[at], labelAfter);
-    if (names.every(([label, next]) => label === next)) return state;
+    if (names.size === 0) return state;
+    const nameAfter = (name: string) => names.get(name) ?? name;
     const data = state.data.map((entry) => {
       if (!entry.k.startsWith(`${table}.`) || !/\.(sizes|samples|items)\.\d+\.name$/.test(entry.k))
         return entry;
-      const name = String(entry.v);
-      const found = names.find(([label]) => name === label || name.startsWith(label + BETWEEN));
-      return found ? { ...entry, v: found[1] + name.slice(found[0].length) } : entry;
+      return { ...entry, v: String(entry.v).split(BETWEEN).map(nameAfter).join(BETWEEN) };
     });
     return { ...state, data };
   });
@@ -63,19 +62,14 @@ function labelsOf({ data, rowNames }: Values, key: string): Map<string, string> 
   return labels;
 }
 
-/**
- * What each label becomes; the longest come first, as one can begin like another. One that several rows have, before or
- * after, stays: it doesn't say whose blocks are meant.
- */
+/** What labels become. One that several rows have, before or after, stays: it doesn't say whose blocks are meant. */
 function newNames(
   labels: ReadonlyMap<string, string>,
   labelAfter: (row: string) => string | undefined,
-): [label: string, next: string][] {
+): Map<string, string> {
   const changes = Array.from(labels, ([row, label]) => ({ label, next: labelAfter(row) ?? label }));
   const [former, later] = [groupBy(changes, ({ label }) => label), groupBy(changes, ({ next }) => next)];
   const isClear = ({ label, next }: (typeof changes)[number]) =>
-    former.get(label)?.length === 1 && later.get(next)?.length === 1;
-  return changes
-    .map((change): [string, string] => [change.label, isClear(change) ? change.next : change.label])
-    .sort(([one], [other]) => other.length - one.length);
+    label !== next && former.get(label)?.length === 1 && later.get(next)?.length === 1;
+  return new Map(changes.filter(isClear).map(({ label, next }) => [label, next]));
 }

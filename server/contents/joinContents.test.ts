@@ -55,8 +55,8 @@ test.each<[what: string, ...states: [labels: string[], sizes: Sizes][]]>([
 });
 
 test.each<[who: string, ownNames: string, ownResults: Sizes, names: string, results: Sizes]>([
-  ["the editor", "A1,B", { A1: 1, B: 1 }, "A,B", { A: 2, B: 1 }],
-  ["others", "A,B", { A: 2, B: 1 }, "A1,B", { A1: 1, B: 1 }],
+  ["the editor", "A1,B", { A1: 1, "B | A1": 1 }, "A,B", { A: 2, "B | A": 3 }],
+  ["others", "A,B", { A: 2, "B | A": 3 }, "A1,B", { A1: 1, "B | A1": 1 }],
 ])(
   "results meet under the new name of a sample that %s has corrected",
   (_who, ownNames, ownResults, names, results) => {
@@ -74,12 +74,12 @@ test.each<[who: string, ownNames: string, ownResults: Sizes, names: string, resu
     };
     const sides = {
       own: report(ownNames, ownResults),
-      before: report("A,B", { A: 1, B: 1 }),
+      before: report("A,B", { A: 1, "B | A": 1 }),
       present: report(names, results),
     };
     const { content } = joinContents(sides, { keyMap, pages } as unknown as Template, { bringsBack: true });
     const sorted = ({ data }: FormContent) => data.map(({ k, v }) => `${k} ${v}`).sort();
-    expect(sorted(content)).toEqual(sorted(report("A1,B", { A1: 2, B: 1 })));
+    expect(sorted(content)).toEqual(sorted(report("A1,B", { A1: 2, "B | A1": 3 })));
   },
 );
 
