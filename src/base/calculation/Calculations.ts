@@ -219,35 +219,30 @@ export class Calculations {
   ): ReadonlyMap<string, unknown> {
     const { target } = derived;
     const isEarlier = this.form.precedesFormula(target);
-    const lacks = derived instanceof Formula ? this.#lacksInput(derived) : () => false;
-    // A circle fills in what is missing.
-    const lacksInput = this.#circles.has(derived) ? () => false : lacks;
-    const isEntered = (key: string) => isEarlier(key) || lacksInput(key);
+    const fed = derived instanceof Formula ? this.#rowsWithInput(derived) : RowSet.all();
+    const isEntered = (key: string) => isEarlier(key) || !isInRows(key, fed);
     const stays = (key: string) => !isInRows(key, touched) || (!this.#isEdit && isEntered(key));
     const held = this.form.document.getRecords(target).filter(({ k, v }) => v !== results.get(k) && stays(k));
     return new Map(held.map(({ k, v }) => [k, v]));
   }
 
-  /** Tells the results for which a formula has nothing to work with. What others make of nothing, or of constants, is none. */
-  #lacksInput({ target, place, operands, readsToday }: Formula): (dataKey: string) => boolean {
+  /** The rows in which a formula has something to work with. What others make of nothing, or of constants, is none. */
+  #rowsWithInput(formula: Formula): RowSet {
+    const { target, place, operands, readsToday } = formula;
     const { inputs, repeaters } = this.form;
-    const part = partAround(place);
-    const filledRows = new Set<number | undefined>();
-    let isFilled = operands.length === 0 && readsToday;
+    const rows = new RowSet();
     for (const name of operands) {
       const key = removeKeyIndices(name);
       if (this.#idle.has(repeaters.sourceOf(key) ?? key)) continue;
       const input = inputs.valuesOf(name);
       const records = "value" in input ? [{ k: key, v: input.value }] : input.records;
-      for (const { k, v } of records)
-        if (!needsNoEntry(v)) {
-          if (partAround(key) === part) filledRows.add(outerRow(k));
-          else isFilled = true;
-        }
+      const isBeside = partAround(key) === partAround(place); // what lies elsewhere is there for all rows
+      for (const { k, v } of records) if (!needsNoEntry(v)) rows.add(isBeside ? outerRow(k) : undefined);
     }
-    if (!isFilled && filledRows.size === 0) this.#idle.add(target);
-    return (dataKey) =>
-      operands.length > 0 && !isFilled && !filledRows.has(part ? outerRow(dataKey) : undefined);
+    const isConstant = operands.length === 0;
+    if (rows.isEmpty && !(isConstant && readsToday)) this.#idle.add(target);
+    // A circle fills in what is missing.
+    return isConstant || this.#circles.has(formula) ? RowSet.all() : rows;
   }
 
   #fillIn(results: ReadonlyMap<string, unknown>): void {

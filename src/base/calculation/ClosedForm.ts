@@ -78,8 +78,7 @@ export class ClosedForm implements DerivingForm {
    * it has none by its item id in place of the key.
    */
   settingsOf(place: string): Readonly<Record<string, unknown>> {
-    const row = outerRow(place);
-    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
+    const rows = new RowSet().add(outerRow(place));
     const ruled = this.#rulesOf.get(removeKeyIndices(place)) ?? [];
     return settingsByRules(ruled, this.inputs, [place], rows).get(place) ?? {};
   }
@@ -97,10 +96,9 @@ export class ClosedForm implements DerivingForm {
   /** The rows of a table that the rules hide. */
   hiddenRowsOf(tableKey: string, rows: readonly number[]): ReadonlySet<number> {
     const path = `${tableKey}.`;
-    const outer = outerRow(tableKey);
     const hidden = new HiddenRows(this, removeKeyIndices(path)).among(
       rows.map((row) => `${path}${row}.`),
-      outer === undefined ? RowSet.all() : new RowSet().add(outer),
+      new RowSet().add(outerRow(tableKey)),
     );
     return new Set([...hidden].map((rowPath) => Number(rowPath.slice(path.length, -1))));
   }

@@ -40,8 +40,7 @@ export class NameIndex<User> {
 
   #addRows(rows: RowSet, user: User, changedKey: string): void {
     const row = outerRow(changedKey);
-    if (row === undefined) rows.addFrom(0);
-    else if (isOuterRow(changedKey) && !this.movesWithRow(user)) rows.addFrom(row);
+    if (row !== undefined && isOuterRow(changedKey) && !this.movesWithRow(user)) rows.addFrom(row);
     else rows.add(row);
   }
 }

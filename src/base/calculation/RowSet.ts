@@ -23,7 +23,9 @@ export class RowSet {
     return this.#from === Number.POSITIVE_INFINITY ? [...this.#single] : undefined;
   }
 
-  add(row: number): this {
+  /** Adds a row. What lies outside of all rows concerns them all. */
+  add(row: number | undefined): this {
+    if (row === undefined) return this.addFrom(0);
     this.#single.add(row);
     return this;
   }

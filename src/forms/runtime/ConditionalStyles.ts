@@ -42,8 +42,7 @@ export class ConditionalStyles {
   /** Applies all rules to what lies below a key path: to a new row, for example. */
   updateBelow(keyPath: string): void {
     const pattern = removeKeyIndices(keyPath);
-    const row = outerRow(keyPath);
-    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
+    const rows = new RowSet().add(outerRow(keyPath));
     for (const target of this.form.rules) {
       if (target.field.startsWith(pattern)) this.#apply(target, rows, keyPath);
     }
@@ -134,8 +133,7 @@ export class ConditionalStyles {
     if (!target) return;
     if (locks.some((name) => name in (rule.config ?? {})) && this.#isTypedIn(target)) {
       const rows = this.#waiting.get(ruled) ?? new RowSet();
-      const row = outerRow(key);
-      this.#waiting.set(ruled, row === undefined ? rows.addFrom(0) : rows.add(row));
+      this.#waiting.set(ruled, rows.add(outerRow(key)));
       return;
     }
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
