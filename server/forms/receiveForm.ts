@@ -193,10 +193,13 @@ function receiveEdit(
   const edit = { own, joined, isOutdated };
   const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);
   const counted = countedIn({ ...form, attachments, content: joined }, access);
-  // Its pages have counted what was there when the editor took it.
+  // Its pages have counted what was there when the editor took it, and what the editor has attached on them.
   const isEarlier = (time: string) => time <= before.lastChange || time <= (form.takenAt ?? "");
-  const isKnown = ({ createdAt, deletedAt = "" }: Attachment) =>
-    isAlone && isEarlier(createdAt) && isEarlier(deletedAt);
+  const sentIds = new Set(sent.attachments?.map(({ attachmentId }) => attachmentId));
+  const isKnown = ({ attachmentId, owner, createdAt, deletedAt = "" }: Attachment) =>
+    isAlone &&
+    isEarlier(deletedAt) &&
+    (isEarlier(createdAt) || (owner === caller.userId && sentIds.has(attachmentId)));
   const attached = counted.flatMap((each) => (isKnown(each) ? [] : each.keys));
   const content = withPresentResults(access, joined, { ...sent, attachments: counted }, attached);
 

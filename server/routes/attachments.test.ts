@@ -116,6 +116,11 @@ test("results that count attachments count those of two editors, and one that ca
   const last = await take(admin);
   await attach(inspector, `${path}/attach/?key=papers`, ["c.svg"]);
   expect(await submit(admin, last, "remark", 2)).toBe(3);
+
+  const taken = await take(admin);
+  const own = (await attach(admin, `${path}/attach/?key=papers`, ["d.svg"])).json;
+  const edited = { ...taken, attachments: [...taken.attachments, ...own] };
+  expect(await submit(admin, edited, "typed over", 9)).toBe(9);
 });
 
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {

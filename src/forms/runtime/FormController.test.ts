@@ -563,20 +563,22 @@ test("what was entered before its field got a formula stays until something chan
   expect(renewed({ rowNames: { items: ["#1", "#0"] } })).toEqual(swapped);
 });
 
-test.each<[string, number, since: { days?: number; attached?: number; corrected?: string }]>([
+test.each<[string, number, since: { days?: number; attached?: number; corrected?: string; opened?: true }]>([
   ["stays when the document is opened again", 40, {}],
   ["stays beside attachments that were there", 40, { attached: -1 }],
   ["gives way where an attachment has come", 181, { attached: 1 }],
+  ["stays beside an attachment that its pages have counted", 40, { attached: 1, opened: true }],
   ["gives way on another day, as its formula reads the date", 180, { days: 2 }],
   ["gives way where its formula was corrected", 180, { corrected: "2" }],
-])("a result that was typed over %s", (_, expected, { days = 0, attached, corrected }) => {
+])("a result that was typed over %s", (_, expected, { days = 0, attached, corrected, opened }) => {
   const timeOf = (offset: number) => new Date(clock.now() + offset).toISOString();
   const lastChange = timeOf(-days * 86_400_000);
   const attachments = attached ? [{ keys: ["proofs"], createdAt: timeOf(attached) }] : [];
+  const dayOfResults = opened && new Date(clock.now()).toDateString();
   const fields = [qty, { ...qty, key: "refund" }, { xtype: "attachmentbutton", key: "proofs" }];
   const { document } = openTestForm(fields, {
     data: { qty: 10, refund: 40 },
-    document: { lastChange, attachments, resultsAsOf: "1", begunWith: "1" },
+    document: { lastChange, attachments, resultsAsOf: "1", begunWith: "1", dayOfResults },
     template: {
       calculations: [{ formula: "{qty} * 18 + {proofs} + 0 * day()", display: "{refund}" }],
       formulaTimes: corrected && { refund: { changed: corrected } },

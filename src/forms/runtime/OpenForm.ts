@@ -262,10 +262,11 @@ export class OpenForm implements Initializer, DerivingForm {
 
   #newsSince(templateChange: string): News {
     const { calculations, document, isNewDay, template } = this;
-    const { attachments, lastChange = "" } = document;
+    const { attachments, dayOfResults, lastChange = "" } = document;
     const ofToday = calculations.formulas.filter(({ readsToday }) => isNewDay && readsToday);
+    // Once it has been opened here, its pages have counted what was attached.
     const attached = attachments.filter(
-      ({ createdAt = "", deletedAt }) => (deletedAt ?? createdAt) > lastChange,
+      ({ createdAt = "", deletedAt }) => !dayOfResults && (deletedAt ?? createdAt) > lastChange,
     );
     return {
       formulas: [...formulasChangedSince(template, templateChange), ...ofToday.map(({ target }) => target)],
