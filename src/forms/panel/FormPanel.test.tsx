@@ -5,9 +5,11 @@ import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
+import { FileService } from "../../data/files/FileService";
 import { Template } from "../../data/templates/Template";
 import { type AnyController, openFrom, Screen, ViewController } from "../../ui/screens";
 import { draw } from "../../ui/testing/draw";
+import type { PhotoField } from "../controls/media/PhotoField";
 import { Page } from "../controls/pages/Page";
 import { formController } from "../runtime/FormController";
 import type { FormPanelInputs } from "./PanelController";
@@ -214,6 +216,22 @@ test("pictures that are still to come mask the page, and not the buttons above i
   await expect.element(browser.getByText("Loading...")).toBeVisible();
   await press("Edit");
   await expect.poll(() => onEdit).toHaveBeenCalledOnce();
+});
+
+test("Submit and Exit can be pressed while a photo is made smaller, and wait for it", async () => {
+  const form = await open({ dirty: true, editableAgain: true }, {}, [
+    pageOf("One", { xtype: "photofield", key: "photo" }),
+  ]);
+  const smaller = Promise.withResolvers<string>();
+  vi.spyOn(FileService, "resizeImageAndSave").mockReturnValue(smaller.promise);
+  const photo = formController.current?.fields.getField("photo") as PhotoField;
+  photo.fire("photochange", [new File(["x"], "a.png", { type: "image/png" })]);
+  await expect.element(browser.getByText("Resizing...")).toBeVisible();
+  await press("Submit");
+  const storeId = await FileService.save(null, new Blob(["x"]));
+  smaller.resolve(storeId);
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([{ type: "upload", form }]));
+  expect(form.files).toMatchObject([{ key: "photo", storeId }]);
 });
 
 test("a field's own style covers no more than its page", async () => {

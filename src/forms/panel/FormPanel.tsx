@@ -53,7 +53,7 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
         ) : (
           <Pages panel={panel} />
         )}
-        <Mask text={panel.pageMaskText} />
+        <Mask text={panel.pageMaskText} overWindows={panel.pages.mask.overWindows} />
       </div>
     </section>
   );

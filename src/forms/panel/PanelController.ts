@@ -13,7 +13,6 @@ import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
 import { notice } from "../../ui/boxes/notice";
 import type { Component } from "../../ui/Component";
-import type { Container } from "../../ui/components/Container";
 import { Region } from "../../ui/layouts/Region";
 import { reveal } from "../../ui/reveal";
 import { type AnyController, ViewController } from "../../ui/screens";
@@ -61,7 +60,7 @@ export interface FormPanelInputs {
 /** Shows one document page by page, and owns the way out of it. */
 export class PanelController extends ViewController<FormPanelInputs> implements FormPanelControl {
   /** All pages with everything on them, whether they are drawn or not. */
-  readonly pages: Container;
+  readonly pages: FormPages;
   @observableRef accessor activePage: Page | undefined;
   /** Exit or Submit is checking the document. */
   @observable accessor isValidating = false;
@@ -114,7 +113,8 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   /** Pictures on their way may still move what stands on the page, but not the bar above it. */
   get pageMaskText(): string | undefined {
-    return this.#isPageAwaited && !this.activePage?.loaded ? this.loadingText : undefined;
+    const isAwaited = this.#isPageAwaited && !this.activePage?.loaded;
+    return this.pages.mask.text ?? (isAwaited ? this.loadingText : undefined);
   }
 
   /** A document taken for editing can be sent as soon as something in it is changed. */

@@ -1,7 +1,6 @@
 import { action, actionBound, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded, type Loadable } from "../../base/records/ensureStoresLoaded";
-import { painted } from "../painted";
 import { LoadMask } from "../windows/LoadMask";
 import type { Alias, Answer, Inputs } from "./directory";
 import { openScreen } from "./openWindows";
@@ -19,7 +18,6 @@ export type Given<A extends Alias> = Inputs<A> extends undefined ? [] : [Inputs<
 /** Base of every screen's controller. It lives from the opening of the screen to its end, drawn or not. */
 export abstract class ViewController<Taken = undefined, Result = undefined> {
   readonly #end = new AbortController();
-  #maskPainted: Promise<void> | undefined;
   readonly mask = new LoadMask();
   /** What the screen was closed with. */
   answer: Result | undefined;
@@ -107,10 +105,7 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
    */
   async setLoading(text?: string | false, { overWindows = false } = {}): Promise<void> {
     if (text === false) return this.mask.remove();
-    const before = this.mask.text;
-    this.mask.add(text ?? this.loadingText, overWindows);
-    if (this.mask.text !== before) this.#maskPainted = painted();
-    await this.#maskPainted;
+    await this.mask.add(text ?? this.loadingText, overWindows);
   }
 
   /** Whether work goes on under the mask. */
@@ -130,13 +125,8 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   }
 
   /** Runs one step of a longer action under the mask. The caller gets its result, or its failure. */
-  async underMask<T>(work: () => T | Promise<T>, text?: string, { overWindows = false } = {}): Promise<T> {
-    await this.setLoading(text, { overWindows });
-    try {
-      return await work();
-    } finally {
-      this.mask.remove();
-    }
+  underMask<T>(work: () => T | Promise<T>, text?: string, { overWindows = false } = {}): Promise<T> {
+    return this.mask.during(work, text ?? this.loadingText, overWindows);
   }
 
   /**

@@ -1,4 +1,5 @@
 import { action, observable } from "mobx";
+import { painted } from "../painted";
 
 interface Request {
   text: string;
@@ -8,6 +9,7 @@ interface Request {
 /** The masks over one view. Each request for one is ended by itself: ending one leaves the others. */
 export class LoadMask {
   readonly #requests = observable.array<Request>([], { deep: false });
+  #painted: Promise<void> | undefined;
 
   /** What the mask says; nothing when there is none. */
   get text(): string | undefined {
@@ -19,13 +21,27 @@ export class LoadMask {
     return this.#requests.some((request) => request.overWindows);
   }
 
+  /** Resolves when the mask has been painted. One within another that says the same is there already. */
   @action
-  add(text: string, overWindows?: boolean): void {
+  add(text: string, overWindows?: boolean): Promise<void> {
+    const before = this.text;
     this.#requests.push({ text, overWindows });
+    if (text !== before) this.#painted = painted();
+    return this.#painted as Promise<void>;
   }
 
   @action
   remove(): void {
     this.#requests.pop();
+  }
+
+  /** Runs work under the mask, and returns its result. */
+  async during<T>(work: () => T | Promise<T>, text: string, overWindows?: boolean): Promise<T> {
+    await this.add(text, overWindows);
+    try {
+      return await work();
+    } finally {
+      this.remove();
+    }
   }
 }

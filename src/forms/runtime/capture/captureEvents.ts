@@ -5,7 +5,7 @@ import type { DrawingField } from "../../controls/media/drawing/DrawingField";
 import type { MediaField } from "../../controls/media/MediaField";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";
-import { underMask } from "../underMask";
+import { storeUnderMask } from "../underMask";
 import { getMultiplePhotoAlbum, saveMultiplePhotos, takeMultiplePhotos } from "./photoRows";
 import { rotatePhoto, savePhoto, takePhoto } from "./photos";
 import { showAttachments } from "./showAttachments";
@@ -58,7 +58,7 @@ function capture<C extends Component, Told extends unknown[]>(
 /** Of several dropped files, none can be the one photo. */
 async function saveSinglePhoto(form: OpenForm, field: MediaField, files: readonly File[]): Promise<void> {
   const image = files.length === 1 ? files[0] : undefined;
-  await form.store(underMask(form, "Resizing...", () => savePhoto(form, field, image)));
+  await storeUnderMask(form, "Resizing...", () => savePhoto(form, field, image));
 }
 
 /** Stores what the user has drawn, twice as fine as the template shows it, however small the screen. */

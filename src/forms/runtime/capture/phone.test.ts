@@ -98,7 +98,7 @@ test("one picture of the album that fails doesn't keep the others out", async ()
   const { document, find } = openTestForm([album]);
   const panel = find<DynamicPanel>("rows");
   panel.fire("getphotoalbum");
-  await vi.waitFor(() => expect(document.files).toHaveLength(2));
+  await clock.advance(10);
   expect(document.files).toMatchObject([
     { key: "rows.0.photo", storeId: "stored a 50%" },
     { key: "rows.1.photo", storeId: "stored b 50%" },

@@ -7,7 +7,7 @@ import { UI } from "../../../ui/UI";
 import type { MediaField } from "../../controls/media/MediaField";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
 import type { OpenForm } from "../OpenForm";
-import { underMask } from "../underMask";
+import { storeUnderMask, underMask } from "../underMask";
 import { keepPhoto, longEdgeOf, type StoredPicture, savePhoto, storePicture } from "./photos";
 import { LARGEST_FILE } from "./storedFiles";
 
@@ -42,7 +42,7 @@ export async function saveMultiplePhotos(
     UI.ghostMsg("Only images supported.");
     return;
   }
-  const problem = await form.store(underMask(form, "Resizing...", () => saveFiles(form, panel, files)));
+  const problem = await storeUnderMask(form, "Resizing...", () => saveFiles(form, panel, files));
   if (problem) UI.ghostMsg(problem);
 }
 
@@ -51,7 +51,7 @@ export async function getMultiplePhotoAlbum(form: OpenForm, panel: DynamicPanel)
   const album = phoneShell()?.album;
   const pictures = (await album?.pick(albumLimits).catch(report)) ?? [];
   if (!album || pictures.length === 0) return;
-  await underMask(form, "Resizing...", () => form.store(savePictures(form, panel, album, pictures)));
+  await storeUnderMask(form, "Resizing...", () => savePictures(form, panel, album, pictures));
 }
 
 /** Returns what went wrong. Photos saved before that stay. */

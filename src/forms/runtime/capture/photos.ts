@@ -9,7 +9,7 @@ import { UI } from "../../../ui/UI";
 import { DrawingField } from "../../controls/media/drawing/DrawingField";
 import type { MediaField } from "../../controls/media/MediaField";
 import type { OpenForm } from "../OpenForm";
-import { underMask } from "../underMask";
+import { storeUnderMask } from "../underMask";
 import {
   type CaptureMarker,
   clearCanvas,
@@ -67,7 +67,7 @@ export async function savePhoto(form: OpenForm, field: MediaField, image?: File)
  * draws meanwhile.
  */
 export async function rotatePhoto(form: OpenForm, field: MediaField): Promise<void> {
-  await form.store(underMask(form, undefined, () => inTurn(form, field, () => turnAll(form, field))));
+  await storeUnderMask(form, "Loading...", () => inTurn(form, field, () => turnAll(form, field)));
 }
 
 /** How long the longer side of a field's photos may be, in pixels. */
