@@ -13,7 +13,7 @@ const MASK = ".mask";
  */
 class Opening {
   #pressed: Element | null = null;
-  /** Something has opened since the last press, */
+  /** Something has opened, or a window closed, since the last press, */
   #hasOpened = false;
   /** or the last press was meant for something that wasn't there yet. */
   #isLeft = false;
@@ -28,7 +28,7 @@ class Opening {
     page?.addEventListener("focusin", () => this.#enterTyped());
   }
 
-  /** A document, a page, a row or a window is there. Returns whether it may take the focus. */
+  /** A document, a page, a row or a window is there, or a window is gone. Returns whether it may take the focus. */
   done(): boolean {
     this.#hasOpened = true;
     return !this.#isLeft;

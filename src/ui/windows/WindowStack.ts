@@ -44,6 +44,7 @@ class WindowStack {
   remove(layer: Layer): void {
     const index = this.#layers.indexOf(layer);
     if (index < 0) return;
+    if (layer.settings.modal) opening.done();
     this.#layers.splice(index, 1);
     this.#visited = this.#visited.filter((other) => other !== layer);
     this.#arrange();

@@ -93,6 +93,21 @@ test("Escape closes nothing beneath a floating window that can't be closed", asy
   expect([...open]).toEqual(["Chat", "Call"]);
 });
 
+test("the second click of one that closes a window does nothing to what lies beneath", async () => {
+  runInAction(() => open.add("Question"));
+  show(
+    <>
+      <input type="checkbox" aria-label="Beneath" style={{ position: "fixed", inset: 0 }} />
+      <Opener name="Question">
+        <Button onClick={() => open.delete("Question")}>No</Button>
+      </Opener>
+    </>,
+  );
+  await button("No").dblClick();
+  expect(open.size).toBe(0);
+  await expect.element(page.getByLabelText("Beneath")).not.toBeChecked();
+});
+
 test("Enter in a field presses the main button with what was just typed, unless it picks from a list", async () => {
   const values = observable({ name: "", size: "" });
   const saved = vi.fn();
