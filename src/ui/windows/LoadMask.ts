@@ -9,7 +9,7 @@ interface Request {
 /** The masks over one view. Each request for one is ended by itself: ending one leaves the others. */
 export class LoadMask {
   readonly #requests = observable.array<Request>([], { deep: false });
-  #painted: Promise<void> | undefined;
+  #painted = Promise.resolve();
 
   /** What the mask says; nothing when there is none. */
   get text(): string | undefined {
@@ -21,13 +21,13 @@ export class LoadMask {
     return this.#requests.some((request) => request.overWindows);
   }
 
-  /** Resolves when the mask has been painted. One within another that says the same is there already. */
+  /** Resolves when the mask has been painted: at once where one is there that says the same. */
   @action
   add(text: string, overWindows?: boolean): Promise<void> {
     const before = this.text;
     this.#requests.push({ text, overWindows });
     if (text !== before) this.#painted = painted();
-    return this.#painted as Promise<void>;
+    return this.#painted;
   }
 
   @action
