@@ -64,7 +64,7 @@ test("a document that is taken back from a partner is free, also when the partne
     expect((await partner.get(`form/${formId}?applyLock=true`)).status).toBe(200);
     expect(await toldTo(partner)).not.toEqual([]);
     await withdraw();
-    expect(await toldTo(partner)).toEqual([]);
+    await expect.poll(() => toldTo(partner)).toEqual([]); // where there are many, the last ones go after the answer
     expect((await admin.get(`form/${formId}?applyLock=true`)).status).toBe(200);
     await admin.delete(`form/${formId}/lock`);
   }
