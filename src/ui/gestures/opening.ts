@@ -22,8 +22,8 @@ class Opening {
 
   constructor(page: Window | undefined = globalThis.window) {
     const first = { capture: true };
-    page?.addEventListener("mousedown", (event) => this.#press(event), first);
-    page?.addEventListener("click", (event) => this.#press(event), first);
+    for (const part of ["mousedown", "click", "dblclick"] as const)
+      page?.addEventListener(part, (event) => this.#press(event), first);
     page?.addEventListener("keydown", (event) => this.#key(event), first);
     page?.addEventListener("focusin", () => this.#enterTyped());
   }

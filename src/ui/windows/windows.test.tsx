@@ -94,10 +94,12 @@ test("Escape closes nothing beneath a floating window that can't be closed", asy
 });
 
 test("the second click of one that closes a window does nothing to what lies beneath", async () => {
+  const edit = vi.fn();
+  const beneath = { position: "fixed", inset: 0 } as const;
   runInAction(() => open.add("Question"));
   show(
     <>
-      <input type="checkbox" aria-label="Beneath" style={{ position: "fixed", inset: 0 }} />
+      <input type="checkbox" aria-label="Beneath" style={beneath} onDoubleClick={edit} />
       <Opener name="Question">
         <Button onClick={() => open.delete("Question")}>No</Button>
       </Opener>
@@ -106,6 +108,7 @@ test("the second click of one that closes a window does nothing to what lies ben
   await button("No").dblClick();
   expect(open.size).toBe(0);
   await expect.element(page.getByLabelText("Beneath")).not.toBeChecked();
+  expect(edit).not.toHaveBeenCalled();
 });
 
 test("Enter in a field presses the main button with what was just typed, unless it picks from a list", async () => {
