@@ -18,12 +18,9 @@ export type PackageAlias = Extract<Alias, `vexo-pkg-${string}`>;
 export type Directory = { [A in Alias]?: () => Promise<{ default: View<Inputs<A>, Answer<A>> }> };
 
 let directory: Directory = {};
-/** Asking for code that is there already takes the browser a moment, too. */
-const loaded = new Map<Alias, View<unknown, unknown>>();
 
 export function setDirectory(screens: Directory): void {
   directory = screens;
-  loaded.clear();
 }
 
 /** Whether this installation has the package. */
@@ -34,7 +31,5 @@ export function hasPackage(alias: PackageAlias): boolean {
 export async function loadScreen<A extends Alias>(alias: A): Promise<View<Inputs<A>, Answer<A>>> {
   const load = directory[alias];
   if (!load) throw new Error(`There is no screen "${alias}".`);
-  const view = (loaded.get(alias) ?? (await load()).default) as View<Inputs<A>, Answer<A>>;
-  loaded.set(alias, view as View<unknown, unknown>);
-  return view;
+  return (await load()).default;
 }
