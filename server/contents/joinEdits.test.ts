@@ -146,6 +146,39 @@ test("results follow the rows that are left, also those that come back or stand 
   }
 });
 
+test("what either has typed over a result stays, unless the other has changed something that it follows from", () => {
+  const keyMap = ["note", "rows.faults", "rows.points", "faults", "verdict"].map((key) => ({ key }));
+  const calculations = [
+    { display: "{rows.points}", formula: "{rows.faults} * 4" },
+    { display: "{verdict}", formula: "{faults} > 3 ? 'Failed' : 'Passed'" },
+  ];
+  const visited = { ...template, titleTpl: "{verdict}", keyMap, calculations } as unknown as Template;
+  const before = {
+    note: "Dry",
+    "rows.0.faults": 2,
+    "rows.0.points": 8,
+    "rows.1.faults": 1,
+    "rows.1.points": 4,
+  };
+  const contentOf = (values: object) => {
+    const all = { ...before, faults: 3, verdict: "Passed", ...values };
+    const data = Object.entries(all).map(([k, v]) => ({ k, v }));
+    return { ...visit([]), rowNames: { rows: ["a", "b"] }, title: all.verdict, data } as FormContent;
+  };
+  const strike = { faults: 2, verdict: "Strike", "rows.0.faults": 1, "rows.0.points": 3 };
+  const other = { note: "Wet", "rows.1.faults": 3, "rows.1.points": 12 };
+  const failed = { faults: 5, verdict: "Failed" };
+  for (const [own, present, joined] of [
+    [other, strike, { ...strike, ...other }],
+    [strike, other, { ...strike, ...other }],
+    [failed, { verdict: "Strike" }, failed],
+  ]) {
+    const form = { content: contentOf(present), attachments: [] };
+    const { content } = joinEdits(contentOf(own), contentOf({}), form, visited);
+    expect([content.title, stored(content)]).toEqual([contentOf(joined).title, stored(contentOf(joined))]);
+  }
+});
+
 test("a result that reads the day stays as a device has worked it out from the values that meet", () => {
   const calculations = [
     { display: "{age}", formula: "timespan({cast}, now(), 'd')" },

@@ -64,7 +64,7 @@ export function joinEdits(
 
   // Nobody can enter somebody else's picture, or the notes on it: the editor's stand, and the history keeps the others'.
   const isPicture = (key: string) => media.has(removeKeyIndices(key));
-  const refreshed = refreshJoined(content, { own, present }, template, attachments);
+  const refreshed = refreshJoined(content, { own, before, present }, template, attachments);
   // What an answer of the others hides is cleared: there is nothing to keep.
   const left = new Set(refreshed.data.map(({ k }) => k));
   const gone = content.data.map(({ k }) => k).filter((key) => !left.has(key));

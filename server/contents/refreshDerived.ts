@@ -105,43 +105,47 @@ function isAmong(following: ReadonlyMap<string, RowSet>, dataKey: string): boole
   return rows !== undefined && isInRows(dataKey, rows);
 }
 
-/** A state of a document from which another one has values. */
-interface Source extends Pick<FormContent, "data"> {
+/** What others have made of a document that was joined with theirs. */
+interface Others extends Pick<FormContent, "data"> {
   /** The fields that differ from it now. */
   changed(): string[];
+  /** Whether only they have changed a value. */
+  haveEntered(key: string): boolean;
 }
 
 /**
  * A document whose title, totals and results follow what the server has changed in it.
- * @param source has the results that only an open document can have, as far as all that they follow from is from there
+ * @param others have the results that follow only from what is theirs, also those that they have typed over
  */
 export function refreshDerived(
   content: FormContent,
   changed: string[],
   template: Template,
   attachments?: DocumentContent["attachments"],
-  source?: Source,
+  others?: Others,
 ): FormContent {
-  const { calculations, totals, open, inTitle } = derivationIn(template);
+  const { calculations, targets, totals, open, inTitle } = derivationIn(template);
   const isTotal = (key: string) => totals.has(removeKeyIndices(key));
   // Totals follow from their columns only.
   const beside = (keys: readonly string[]) => withBesideRows(keys, content).filter((key) => !isTotal(key));
   const touched = beside(changed);
   const following = calculations.keysFollowingFrom(touched);
-  const isOpen = ({ k }: DataEntry) => {
-    const key = removeKeyIndices(k);
-    return isIn(open, key) && !isTotal(k) && isAmong(following, k);
+  const forOthers = others && calculations.keysFollowingFrom(beside(others.changed()));
+  const isTheirs = ({ k }: DataEntry) => {
+    if (!forOthers || isTotal(k) || isAmong(forOthers, k)) return false;
+    return isAmong(following, k) || (others.haveEntered(k) && isIn(targets, removeKeyIndices(k)));
   };
-  const data = open.size ? content.data.filter((entry) => !isOpen(entry)) : content.data;
-  if (source && open.size) {
-    const others = calculations.keysFollowingFrom(beside(source.changed()));
-    data.push(...source.data.filter((entry) => isOpen(entry) && !isAmong(others, entry.k)));
-  }
-  // Some results are up to date already, where they come from whoever has changed the values; those that follow from them aren't.
-  const results = data.flatMap(({ k }) => (isAmong(following, k) ? k : []));
-  const news = { formulas: [], values: [...touched, ...results], isEdit: true };
+  const isOpen = ({ k }: DataEntry) =>
+    !isTotal(k) && isAmong(following, k) && isIn(open, removeKeyIndices(k));
+  const theirs = others?.data.filter(isTheirs) ?? [];
+  const data = [...content.data.filter((entry) => !isTheirs(entry) && !isOpen(entry)), ...theirs];
+  const results = new Map(
+    Array.from(following, ([key, rows]) => [key, forOthers ? rows.sharedWith(forOthers.get(key)) : rows]),
+  );
+  const news = { formulas: [], values: [], results };
   const worked = withResults({ ...content, data, attachments }, template, following.keys(), news);
-  const dependent = new Set([...touched.map(removeKeyIndices), ...following.keys()]);
+  const renewed = [...touched, ...theirs.map(({ k }) => k)].map(removeKeyIndices);
+  const dependent = new Set([...renewed, ...following.keys()]);
   const isOther = inTitle.some((key) => isIn(dependent, key));
   return { ...content, ...worked, title: isOther ? worked.title : content.title };
 }
@@ -163,6 +167,7 @@ const derivationIn = onceFor((template: Template) => {
   const named = keysOf(template.titleTpl ?? "").map((key) => removeKeyIndices(key.trim()));
   return {
     calculations,
+    targets: new Set(calculations.formulas.map(({ target }) => target)),
     totals,
     /**
      * The results that only an open document can have, with all that follow from them: they read the user's day, or choose an

@@ -2,6 +2,7 @@ import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { hiddenToClear } from "../../src/base/calculation/Hiding.ts";
 import { groupsOfButtons } from "../../src/base/calculation/radioChoices.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { lastingKeys } from "../../src/base/entries/rowNames.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import type { FormContent } from "../records/FormContent.ts";
@@ -16,24 +17,28 @@ import { without } from "./without.ts";
  */
 export function refreshJoined(
   joined: FormContent,
-  sides: Record<"own" | "present", FormContent>,
+  sides: Record<"own" | "present", FormContent> & { before?: FormContent },
   template: Template,
   attachments?: DocumentContent["attachments"],
 ): FormContent {
-  const { own, present } = sides;
+  const { own, present, before = present } = sides;
+  const [mine, old, theirs] = [own, before, present].map(({ data }) => firstByKey(data));
+  const haveEntered = (key: string) => mine.get(key) === old.get(key) && theirs.get(key) !== old.get(key);
   const changed = changedFields(own, joined, template);
-  if (!changed.length) return joined;
-  const source = { data: present.data, changed: () => changedFields(present, joined, template) };
-  const refreshed = refreshDerived(joined, changed, template, attachments, source);
+  if (!changed.length && !present.data.some(({ k }) => haveEntered(k))) return joined;
+  const others = { data: present.data, changed: () => changedFields(present, joined, template), haveEntered };
+  const refreshed = refreshDerived(joined, changed, template, attachments, others);
   if (!walkPages(template.pages ?? [], ({ clearHiddenData }) => clearHiddenData).length) return refreshed;
 
   const hiddenIn = (content: FormContent, entered = content) =>
     hiddenEntries(new ClosedForm({ ...content, attachments }, template), entered, template);
   const hidden = hiddenIn(refreshed, joined);
   if (!hidden.length) return refreshed;
-  const before = new Set([own, present].flatMap((side) => hiddenIn(side).map(lastingKeys(side, template))));
+  const hiddenBefore = new Set(
+    [own, present].flatMap((side) => hiddenIn(side).map(lastingKeys(side, template))),
+  );
   const nameOf = lastingKeys(joined, template);
-  const gone = new Set(hidden.filter((key) => !before.has(nameOf(key))));
+  const gone = new Set(hidden.filter((key) => !hiddenBefore.has(nameOf(key))));
   if (!gone.size) return refreshed;
   const rest = without(joined, (key) => gone.has(key));
   return refreshJoined(rest, sides, template, attachments); // which may hide more

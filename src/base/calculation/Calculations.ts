@@ -24,8 +24,8 @@ export interface News {
   readonly formulas: readonly string[];
   /** The data keys of values. */
   readonly values: readonly string[];
-  /** Whether an editor has changed them: what was entered for a result gives way then, as on an open page. */
-  readonly isEdit?: boolean;
+  /** All results that an edit changes, by target, with their rows: what was entered for them gives way, as on an open page. */
+  readonly results?: ReadonlyMap<string, RowSet>;
 }
 
 /** Keeps all that follows from a document's data up to date, in the order of dependency. */
@@ -82,13 +82,14 @@ export class Calculations {
    */
   open(news?: News): void {
     this.#isOpening = true;
-    this.#isEdit = news?.isEdit === true;
+    this.#isEdit = news?.results !== undefined;
     const renewed = news && new Set(news.formulas);
     for (const derived of this.#all) {
       const { target } = derived;
       const isTouched =
         !(derived instanceof Formula) || this.#circles.has(derived) || renewed?.has(target) !== false;
-      if (isTouched) this.#waiting.set(derived, RowSet.all());
+      const rows = isTouched ? RowSet.all() : news?.results?.get(target);
+      if (rows) this.#waiting.set(derived, rows);
       else if (!this.#waiting.has(derived)) this.#waiting.set(derived, new RowSet());
     }
     for (const key of news?.values ?? []) this.touch(key);

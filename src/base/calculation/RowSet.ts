@@ -36,6 +36,14 @@ export class RowSet {
     return this;
   }
 
+  /** The rows that another set has, too. */
+  sharedWith(other = new RowSet()): RowSet {
+    const rows = [...this.#single, ...other.#single].filter((row) => this.has(row) && other.has(row));
+    const shared = new RowSet().addFrom(Math.max(this.#from, other.#from));
+    for (const row of rows) shared.add(row);
+    return shared;
+  }
+
   has(row: number): boolean {
     return row >= this.#from || this.#single.has(row);
   }
