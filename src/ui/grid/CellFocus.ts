@@ -14,7 +14,7 @@ export interface Position<R extends Entity> {
 export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
-  /** Enter or Tab has ended the last cell: what is typed next belongs into a new row, in this column. */
+  /** Enter or Tab has ended the last cell: what is typed or pasted next belongs into a new row, in this column. */
   @observableRef accessor below: Column<R> | undefined;
 
   constructor(readonly grid: GridModel<R>) {}

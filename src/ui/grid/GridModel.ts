@@ -262,6 +262,16 @@ export class GridModel<R extends Entity = Entity> {
     this.view?.focus();
   }
 
+  /** After the last cell, what is typed or pasted begins a new row, if there can still be one. */
+  beginRow(): void {
+    const { focus, settings, editing } = this;
+    const column = focus.below;
+    if (!column || !settings.mayAddRow?.()) return;
+    settings.addRow?.();
+    if (focus.record) this.goToCell(focus.record, column);
+    editing.stopHere();
+  }
+
   /** Brings a cell into view, whatever hides it, chooses it, and points it out. The keyboard can follow. */
   async revealCell(record: R, column: Column<R>, takesFocus = false): Promise<void> {
     if (!this.rows.rowOf(record)) this.filters.clear();

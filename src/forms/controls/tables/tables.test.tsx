@@ -84,6 +84,25 @@ test("Tab goes from a row's last cell into a new row, or on to the next field wh
   expect(rows()).toHaveLength(2);
 });
 
+test("what is pasted where a new row would begin becomes that row, unless other cells are selected meanwhile", async () => {
+  const columns = ["kind", "pieces"].map((key) => ({ xtype: "gridcol", key, text: key, flex: 1 }));
+  const { find } = show({ xtype: "table", key: "tbl", columns, toolbar: true, clipboard: true }, 800);
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    document.body.dispatchEvent(new ClipboardEvent("paste", { clipboardData }));
+    return find<Table>("tbl").source.records.map((row) => [row.get("kind"), row.get("pieces")].join());
+  };
+  await page.getByRole("gridcell").first().click();
+  await userEvent.keyboard("Small{Tab}10{Tab}");
+  expect(paste("Large\t12\n")).toEqual(["Small,10", "Large,12"]);
+  await userEvent.keyboard("{Tab}14{Enter}");
+  expect(paste("16")).toEqual(["Small,10", "Large,14", ",16"]);
+  await page.getByRole("gridcell").last().click();
+  await userEvent.keyboard("18{Enter}{Control>}a{/Control}");
+  expect(paste("a\t1\nb\t2\nc\t3")).toEqual(["a,1", "b,2", "c,3"]);
+});
+
 test.each(["table", "flextable", "measurementtable"])("typing adds no rows to a locked %s", async (xtype) => {
   const columns = [{ xtype: "gridcol", key: "kind", text: "Kind" }];
   const { find } = show({ xtype, key: "tbl", columns, toolbar: true, readOnly: true }, 800);

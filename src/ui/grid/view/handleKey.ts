@@ -26,16 +26,15 @@ function erases<R extends Entity>({ settings }: GridModel<R>, { key }: KeyboardE
 
 /** What is typed takes the place of what the chosen cell holds. Its editor has the focus in time to get the key itself. */
 function typeOver<R extends Entity>(
-  { focus, editing, settings }: GridModel<R>,
+  grid: GridModel<R>,
   { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
 ): void {
-  const { column } = focus;
+  const { focus, editing, settings } = grid;
   const isCommand = metaKey || ctrlKey !== altKey; // AltGr is both
   const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
-  if (!column || !isTyped || isCommand || !settings.isFilledIn) return;
-  const newCell = key.length === 1 && settings.mayAddRow?.() ? focus.below : undefined;
-  if (newCell) settings.addRow?.();
-  if (focus.record) editing.start(focus.record, newCell ?? column);
+  if (!isTyped || isCommand || !settings.isFilledIn) return;
+  if (key.length === 1) grid.beginRow();
+  if (focus.record && focus.column) editing.start(focus.record, focus.column);
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */

@@ -43,6 +43,7 @@ function paste<R extends Entity>(grid: GridModel<R>, text: string, isInCell: boo
   if (!text) return false;
   if (isInCell && !takesBlock(grid, text)) return takesNumber(grid, text);
   grid.editing.cancel();
+  grid.beginRow();
   grid.clipboard.putCellData(text);
   grid.view?.focus();
   return true;
