@@ -19,7 +19,12 @@ function openReport({ mode = "enabled" as FormMode, settings = {} } = {}) {
   ]);
   const { form, document, find } = openTestForm(
     [
-      { xtype: "table", key: "samples", clipboard: true, columns: [{ xtype: "gridcol", key: "sample" }] },
+      {
+        xtype: "table",
+        key: "samples",
+        clipboard: true,
+        columns: ["sample", "material"].map((key) => ({ xtype: "gridcol", key })),
+      },
       { xtype: "chemicaltesttable", key: "results", blockDataListT: "samples.sample", ...settings },
     ],
     { mode, data: Object.fromEntries([...samples, ...results]) },
@@ -112,9 +117,53 @@ test.each<[string, (report: Report) => void, Record<string, number>]>([
     },
     { A: 1, C: 2, D: 3, "A | C": 4 },
   ],
-  ["the list is pasted in another order", ({ paste }) => paste("C\nA\nB"), unchanged],
-  ["a list is pasted that begins with a new one", ({ paste }) => paste("X\nA\nB"), unchanged],
-  ["a corrected list is pasted", ({ paste }) => paste("A1\nB\nC"), { A1: 1, B: 2, C: 3, "A1 | B": 4 }],
+  [
+    "those below a deleted one get the next names",
+    ({ enter, table }) => {
+      table.deleteRows(1);
+      enter([1, "B"]);
+    },
+    { A: 1, B: 3 },
+  ],
+  [
+    "one gets the name of a deleted one that was only tested together with others",
+    ({ enter, find, table }) => {
+      find<ChemicalTable>("results").changeBlocks(["C", "A | B"]);
+      table.deleteRows(1);
+      enter([1, "B"]);
+    },
+    { B: 3, A: 4 },
+  ],
+  [
+    "a deleted one is entered again, and gets another name",
+    ({ enter, table }) => {
+      table.deleteRows(1);
+      table.insertRows(2);
+      enter([2, "B"], [2, "C"], [1, "B"]);
+    },
+    { A: 1, C: 2, B: 3, "A | C": 4 },
+  ],
+  [
+    "two change their names, one of them by way of none",
+    ({ enter }) => enter([1, ""], [2, "B"], [1, "C"]),
+    { A: 1, C: 2, B: 3, "A | C": 4 },
+  ],
+  [
+    "only their names are pasted, each the next one's",
+    ({ paste }) => paste("B\nC\nD"),
+    { B: 1, C: 2, D: 3, "B | C": 4 },
+  ],
+  ["the list is pasted in another order", ({ paste }) => paste("C\tButton\nA\tTwill\nB\tLining"), unchanged],
+  [
+    "a list is pasted that begins with a new one",
+    ({ paste }) => paste("X\tZip\nA\tTwill\nB\tLining"),
+    unchanged,
+  ],
+  [
+    "a corrected list is pasted",
+    ({ paste }) => paste("A1\tTwill\nB\tLining\nC\tButton"),
+    { A1: 1, B: 2, C: 3, "A1 | B": 4 },
+  ],
 ])("results go with their samples: %s", (_what, change, expected) => {
   const report = openReport();
   change(report);

@@ -1,4 +1,4 @@
-import { lastingKeys, moveRowNames } from "../../base/entries/rowNames";
+import { lastingKeys, moveRowNames, placedPath, withShownAgain } from "../../base/entries/rowNames";
 import { raise } from "../../base/events/raise";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { BlockRow } from "../controls/measurements/BlockRow";
@@ -27,15 +27,18 @@ export class Measurements {
   }
 
   /** A field was left: names count as they are now, and what was measured under a former one goes along. */
-  followNames({ arePasted = false } = {}): void {
+  followNames({ isOtherList = false } = {}): void {
     if (this.form.isReadOnly) return;
+    const { document, template } = this.form;
+    const isDeleted = (row: string) =>
+      placedPath(withShownAgain(document.rowNames, template.repeaters), row) === undefined;
     for (const table of this.form.componentsOf(BlockTable)) {
       const names = this.#names.get(table);
       if (!names) continue;
       this.form.values.flush(); // what was typed last counts
       const rows = this.#namesFor(table);
-      if (arePasted) names.relist(rows);
-      this.form.changes.during(() => table.renameBlocks(names.follow(rows, table.blocks)));
+      if (isOtherList) names.relist(rows);
+      this.form.changes.during(() => table.renameBlocks(names.follow(rows, table.blocks, isDeleted)));
     }
   }
 

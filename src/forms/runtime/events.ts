@@ -80,9 +80,10 @@ const ownEvents: FormEvents = {
     itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
     leftout: (form, _, cellKey) => form.styles.onLeftOut(cellKey),
     beforeputcelldata: (form) => form.changes.hold(),
-    afterputcelldata(form) {
+    afterputcelldata(form, _table, text) {
       form.changes.release();
-      form.measurements.followNames({ arePasted: true });
+      // Names that are pasted alone are the rows' new ones, as if they were typed.
+      form.measurements.followNames({ isOtherList: text.includes("\t") });
     },
   },
 };

@@ -197,7 +197,7 @@ export class BlockTable extends settings(blockSettings, Component) {
     this.tellUpdate();
   }
 
-  /** Calls the blocks otherwise, each in its place. They keep what was entered in them. */
+  /** Calls the blocks otherwise, each in its place. They keep what was entered in them. Those called "" go. */
   renameBlocks(names: readonly string[]): void {
     const { blocks, surface } = this;
     if (compareStructural([...names], [...blocks])) return;
@@ -216,7 +216,7 @@ export class BlockTable extends settings(blockSettings, Component) {
         row.set(Object.assign(Object.fromEntries(gone), ...next));
       }
     });
-    this.changeBlocks(names);
+    this.changeBlocks(names.filter(Boolean));
   }
 
   changeBlockSize(blockSize: number): void {
