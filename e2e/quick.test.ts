@@ -44,7 +44,9 @@ beforeAll(async () => {
 afterAll(() => vexo.end());
 
 /** Types as people do who don't wait for what they have just pressed. */
-const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 40 });
+async function type(page: Page, text: string): Promise<void> {
+  for (const key of text) await page.keyboard.press(key === "\t" ? "Tab" : key, { delay: 40 });
+}
 
 async function heldBy(title: string): Promise<Record<string, unknown>> {
   const { forms } = (await admin.get(`form/?search=${title}`)).json;
@@ -74,8 +76,9 @@ test.each([1, 4])(
     await holds("Search", "goods in");
     await page.getByRole("dialog").getByText("Goods in", { exact: true }).click();
     await button(page, "Create Goods in").press("Enter");
-    await type(page, order);
+    await type(page, `${order}\tCoat`);
     await holds("order", order);
+    await holds("style", "Coat");
 
     await button(page, "Order").click();
     await page.getByRole("menuitemcheckbox", { name: "Findings" }).click();
@@ -100,8 +103,16 @@ test.each([1, 4])(
     await type(page, "2");
     await holds("order", `${order} B2`);
     await submit();
+
+    await button(page, "Document menu").click();
+    await vexo.order({ path: "form/*", delay: 150 });
+    await page.getByRole("menuitem", { name: "Edit", exact: true }).click();
+    await type(page, "\tParka, red");
+    await holds("style", "Parka, red");
+    await submit();
     expect(await heldBy(order)).toEqual({
       order: `${order} B2`,
+      style: "Parka, red",
       remark: "In a hurry",
       "findings.0.defect": "Hole",
       "lines.1.article": "Shirt",

@@ -1,7 +1,7 @@
 import { reportFailure } from "../base/events/reportFailure";
 import { pagesOf } from "../base/templates/formerSettings";
 import { html } from "../base/text/html";
-import { withProgress } from "../core/requests/withProgress";
+import { PATIENCE, withProgress } from "../core/requests/withProgress";
 import { Config } from "../core/settings/Config";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -22,9 +22,6 @@ import { howToReturn } from "../portal/lists/documentFacts";
 import { UI } from "../ui/UI";
 import { openPlace } from "./openPlace";
 import type { ViewportController } from "./ViewportController";
-
-/** A document that takes longer to come, in milliseconds, can be called off. */
-const PATIENCE = 3000;
 
 /** Puts a document in the place of the portal, and the portal back in its place. */
 export class FormSwitch {

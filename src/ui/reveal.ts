@@ -1,9 +1,9 @@
 import { notice } from "./boxes/notice";
 import { isMobile } from "./fields/device";
+import { tabStops } from "./tabStops";
 import { windowStack } from "./windows/WindowStack";
 
 const DARK_RED = "#8B0000";
-const FOCUSABLE = "input:enabled, textarea:enabled, button:enabled, [tabindex='0']";
 
 interface RevealOptions {
   highlight?: boolean;
@@ -29,7 +29,6 @@ export function reveal(
 }
 
 function focusIn(element: HTMLElement): void {
-  const takers = element.querySelectorAll<HTMLElement>(FOCUSABLE);
-  const first = [...takers].find((taker) => taker.tabIndex >= 0 && taker.getClientRects().length > 0);
+  const first = tabStops(element).find((stop) => !stop.matches("a")); // a label can hold links
   if (first) windowStack.focus(first);
 }

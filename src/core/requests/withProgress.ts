@@ -7,6 +7,9 @@ import { Account } from "../session/Account";
 import { presentOwner } from "../session/presentOwner";
 import { Queue, type ReportProgress } from "./Queue";
 
+/** Whoever takes one document for editing waits this long, in milliseconds, before a window counts and can call it off. */
+export const PATIENCE = 3000;
+
 /**
  * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
  * can ask whether the user has cancelled it there. When it meets the end of the session, somebody else may sign in: it

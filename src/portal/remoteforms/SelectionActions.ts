@@ -4,7 +4,7 @@ import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { isUnanswered } from "../../base/transfer/http";
 import { app } from "../../core/app";
-import { withProgress } from "../../core/requests/withProgress";
+import { PATIENCE, withProgress } from "../../core/requests/withProgress";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -56,7 +56,7 @@ export class SelectionActions {
     if (editable.length < forms.length) UI.ghostMsg("Not all selected documents can be edited.");
     if (!editable.length) return;
     if (edit && editable.length === 1) return this.#edit(editable[0]);
-    const copies = await this.#download(editable, forms);
+    const copies = await this.#download(editable, { wanted: forms });
     if (!copies || !Forms.records.length) return;
     app.fire("switchtab", "vexo-portal-localforms");
     void keepStorage();
@@ -162,18 +162,27 @@ export class SelectionActions {
     this.#stopWaiting = app.once("serverback", () => void loader.loadForms({ force: true }), ended);
   }
 
-  async #edit(form: FormIO): Promise<void> {
-    const copy = Forms.findBy("formId", form.formId) ?? (await this.#download([form]))?.[0];
-    if (!copy) return;
-    copy.set({ editCached: true });
-    this.browser.model.set({ bookmark: form.formId });
-    app.fire("opensavedform", copy);
+  /** What is typed meanwhile is meant for the document: no window that counts takes it. */
+  #edit(form: FormIO): Promise<void> {
+    return this.browser.underMask(async () => {
+      const local = Forms.findBy("formId", form.formId);
+      const copy = local ?? (await this.#download([form], { after: PATIENCE }))?.[0];
+      if (!copy) return;
+      copy.set({ editCached: true });
+      this.browser.model.set({ bookmark: form.formId });
+      app.fire("opensavedform", copy);
+    });
   }
 
   /** Returns the copies that have arrived; nothing when the user has canceled before the first one was here. */
-  async #download(forms: readonly FormIO[], wanted = forms): Promise<Form[] | undefined> {
-    const downloads = await withProgress(this.browser, (progress, isCancelled) =>
-      FormService.download(forms, progress, isCancelled),
+  async #download(
+    forms: readonly FormIO[],
+    { wanted = forms, after }: { wanted?: readonly FormIO[]; after?: number } = {},
+  ): Promise<Form[] | undefined> {
+    const downloads = await withProgress(
+      this.browser,
+      (progress, isCancelled) => FormService.download(forms, progress, isCancelled),
+      after,
     );
     const failures = downloads.flatMap((each) => (each.status === "rejected" ? [each.reason] : []));
     for (const reason of failures) reportFailure(reason);

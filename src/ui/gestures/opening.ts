@@ -1,4 +1,5 @@
 import { isLoadingWindow } from "../screens/openWindows";
+import { tabStops } from "../tabStops";
 
 const TO_CHECK = "[role=menuitemcheckbox]";
 const BUTTONS = `button, a, [role=button], [role=menuitem], [role=option], ${TO_CHECK}`;
@@ -52,15 +53,15 @@ class Opening {
   }
 
   #key(event: KeyboardEvent): void {
-    const { key, ctrlKey, altKey, metaKey, repeat } = event;
+    const { key, ctrlKey, altKey, metaKey, shiftKey, repeat } = event;
     const target = event.target as Element;
     // A held key presses a button over and over, and then the first one of whatever that has opened.
     if (key === "Enter" && repeat && target.closest(BUTTONS)) ignore(event);
     if (!isAwaited(target)) this.#begin(false);
-    else if (key === "Tab") this.#begin(true);
-    else if (key === "Backspace") this.#typed = this.#typed.slice(0, -1);
-    else if (key.length === 1 && ctrlKey === altKey && !metaKey && !this.#isLeft) {
-      this.#typed += key;
+    else if (key === "Tab" && (shiftKey || document.querySelector(`${MASK} button`))) this.#begin(true);
+    else if (key === "Backspace") this.#typed = this.#typed.replace(/[^\t]$/, "");
+    else if ((key === "Tab" || key.length === 1) && ctrlKey === altKey && !metaKey && !this.#isLeft) {
+      this.#typed += key === "Tab" ? "\t" : key;
       ignore(event);
     }
   }
@@ -72,14 +73,36 @@ class Opening {
   }
 
   #enterTyped(): void {
-    const text = this.#typed;
-    if (!text || !document.activeElement?.matches("input, textarea")) return;
+    if (!this.#typed || !document.activeElement?.matches("input, textarea")) return;
+    const texts = this.#typed.split("\t");
     this.#typed = "";
-    // The field has yet to hear of its focus. Each letter counts by itself: some fields refuse some.
-    queueMicrotask(() => {
-      for (const letter of text) document.execCommand("insertText", false, letter);
-    });
+    void enter(texts);
   }
+}
+
+/** Enters the first text in the field that has the focus, and each other one where Tab leads to from there. */
+async function enter([text, ...others]: string[]): Promise<void> {
+  await null; // the field has yet to hear of its focus; no key comes in between
+  // Each letter counts by itself: some fields refuse some.
+  if (document.activeElement?.matches("input:read-write, textarea:read-write"))
+    for (const letter of text) document.execCommand("insertText", false, letter);
+  if (others.length === 0) return;
+  await pressTab();
+  await enter(others);
+}
+
+async function pressTab(): Promise<void> {
+  const from = document.activeElement as HTMLElement;
+  const key = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+  if (!from.dispatchEvent(key)) return;
+  await null;
+  const isNext = (stop: Element) =>
+    !stop.closest("[inert]") && from.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING;
+  const next = tabStops(document.body).find(isNext);
+  next?.focus();
+  // What follows isn't meant for this field.
+  if (document.activeElement === from) from.blur();
+  else if (next instanceof HTMLInputElement) next.select();
 }
 
 /** Whether a key has nothing to go to yet: a window is on its way, or a mask lies over what had the focus. */
