@@ -11,8 +11,15 @@ beforeEach(() => setClock(clock));
 afterEach(() => setClock());
 
 /** A report with results 1, 2 and 3 for its samples A, B and C, and 4 for A and B together. */
-function openReport({ mode = "enabled" as FormMode, settings = {} } = {}) {
-  const samples = ["A", "B", "C"].map((sample, row) => [`samples.${row}.sample`, sample]);
+function openReport({
+  mode = "enabled" as FormMode,
+  settings = {},
+  materials = ["Twill", "Lining", "Button"],
+} = {}) {
+  const samples = [
+    ...["A", "B", "C"].map((sample, row) => [`samples.${row}.sample`, sample]),
+    ...materials.map((material, row) => [`samples.${row}.material`, material]),
+  ];
   const results = ["A", "B", "C", "A | B"].flatMap((name, at) => [
     [`results.0.samples.${at}.name`, name],
     [`results.0.samples.${at}._`, at + 1],
@@ -168,6 +175,12 @@ test.each<[string, (report: Report) => void, Record<string, number>]>([
   const report = openReport();
   change(report);
   expect(report.results()).toEqual(expected);
+});
+
+test("where samples have nothing but names, a name that is pasted again stands for the same one", () => {
+  const { paste, results } = openReport({ materials: [] });
+  paste("X\nC\nA");
+  expect(results()).toEqual(unchanged);
 });
 
 test("what was typed as a result and refused goes with its sample, too", () => {

@@ -1,4 +1,5 @@
 import { controlType } from "../../base/templates/controlTypes";
+import { removeKeyIndices } from "../../base/text/strings";
 import { Component, type ComponentOf, type ComponentTypes } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
 import { ComboBox } from "../../ui/fields/ComboBox";
@@ -80,10 +81,11 @@ const ownEvents: FormEvents = {
     itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
     leftout: (form, _, cellKey) => form.styles.onLeftOut(cellKey),
     beforeputcelldata: (form) => form.changes.hold(),
-    afterputcelldata(form, _table, text) {
+    afterputcelldata(form, { dataKey = "" }, text) {
       form.changes.release();
-      // Names that are pasted alone are the rows' new ones, as if they were typed.
-      form.measurements.followNames({ isOtherList: text.includes("\t") });
+      const fields = new Set(form.document.getRecords(dataKey, true).map(({ k }) => removeKeyIndices(k)));
+      // Names that are pasted beside something else are the rows' new ones, as if they were typed.
+      form.measurements.followNames({ isOtherList: text.includes("\t") || fields.size === 1 });
     },
   },
 };

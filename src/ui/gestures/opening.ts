@@ -73,7 +73,7 @@ class Opening {
   }
 
   #enterTyped(): void {
-    if (!this.#typed || !document.activeElement?.matches("input, textarea")) return;
+    if (!this.#typed || !this.#hasOpened || !document.activeElement?.matches("input, textarea")) return;
     const texts = this.#typed.split("\t");
     this.#typed = "";
     void enter(texts);
