@@ -73,10 +73,11 @@ class Opening {
   }
 
   #enterTyped(): void {
-    if (!this.#typed || !this.#hasOpened || !document.activeElement?.matches("input, textarea")) return;
+    if (!this.#typed || !document.activeElement?.matches("input, textarea")) return;
     const texts = this.#typed.split("\t");
     this.#typed = "";
-    void enter(texts);
+    // Tabs lead on from the first field of what has opened, and from no other.
+    void enter(this.#hasOpened ? texts : texts.slice(0, 1));
   }
 }
 
