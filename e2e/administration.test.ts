@@ -63,17 +63,9 @@ test("a new role shows in its user's row at once, and decides which documents th
 
 test("a tag whose first answer was lost is there once", async () => {
   await administrate(page, "Manage Tags");
-  let isLost = false;
-  await page.route("**/api/tag/", async (route) => {
-    if (isLost || route.request().method() !== "POST") return route.fallback(); // the window also loads its tags
-    isLost = true;
-    await route.fetch();
-    await route.abort();
-  });
+  await vexo.order({ method: "POST", path: "tag", drop: "answer" });
   await press(page, "Add Tag");
-  const loss = page.waitForEvent("requestfailed", (request) => request.method() === "POST");
   await typeNew("Late <b>");
-  await loss;
   await type("Late <b>", "bgColor", "#FFFF00");
   await saved(page);
   await page.reload();

@@ -47,7 +47,8 @@ export function orderedAnswers(app: FastifyInstance): void {
   });
 
   app.addHook("onSend", async (request, reply) => {
-    if (request.order?.drop === "answer") cutOff(reply);
+    // A browser that has got nothing of an answer sends the request again by itself.
+    if (request.order?.drop === "answer") cutOff(reply, "HTTP/1.1 200 OK\r\nContent-Length: 1\r\n\r\n");
   });
 
   app.post<{ Body: AnswerOrder | AnswerOrder[] }>(ownPath, async ({ body }) => {
@@ -75,7 +76,8 @@ function answer(reply: FastifyReply, { status = 200, statusText, body }: AnswerO
   return reply.code(status).send(body);
 }
 
-function cutOff(reply: FastifyReply): void {
+function cutOff(reply: FastifyReply, begun = ""): void {
   reply.hijack();
+  reply.raw.socket?.write(begun);
   reply.raw.destroy();
 }
