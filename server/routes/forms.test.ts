@@ -822,11 +822,11 @@ test("a list shows all documents that it names, however many", async () => {
 test("what was cancelled before the server came to it isn't done", async () => {
   const { admin } = examples;
   const { formId } = (await create(admin)).json;
-  await admin.order({ method: "DELETE", path: `form/${formId}`, delay: 300 });
-  const signal = AbortSignal.timeout(150);
+  await admin.order({ method: "DELETE", path: `form/${formId}`, delay: 1000 });
+  const signal = AbortSignal.timeout(100);
   const path = `${admin.address}/api/form/${formId}`;
   await expect(fetch(path, { method: "DELETE", headers: admin.identity, signal })).rejects.toThrow();
-  await wait(300);
+  await wait(1000);
   expect((await admin.get(`form/${formId}`)).status).toBe(200);
 });
 
