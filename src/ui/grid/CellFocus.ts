@@ -83,10 +83,11 @@ export class CellFocus<R extends Entity> {
     return fullHeight ? 0 : (view?.place.index ?? 0);
   }
 
-  /** Summaries are passed over. */
+  /** Summaries are passed over, and headings that nobody can close: what is typed there would be lost. */
   #stopFrom(index: number, step: 1 | -1): number {
-    const { all } = this.grid.rows;
-    const isStop = (at: number) => all[at] && all[at].kind !== "summary";
+    const { all, grouping } = this.grid.rows;
+    const isStop = (at: number) =>
+      all[at]?.kind === "record" || (all[at]?.kind === "group" && grouping?.collapsible !== false);
     for (let at = index; at in all; at += step) if (isStop(at)) return at;
     for (let at = index; at in all; at -= step) if (isStop(at)) return at;
     return -1;
@@ -94,7 +95,7 @@ export class CellFocus<R extends Entity> {
 
   #keyOf(row: number | R | Element): string | undefined {
     const { all } = this.grid.rows;
-    if (typeof row === "number") return all[clamp(row, all.length)]?.key;
+    if (typeof row === "number") return all[this.#stopFrom(clamp(row, all.length), row < 0 ? -1 : 1)]?.key;
     return "dataset" in row ? (row as HTMLElement).dataset.key : (row as R).key;
   }
 }

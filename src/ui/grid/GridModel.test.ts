@@ -99,6 +99,14 @@ test("groups rows, each group with its summaries", () => {
   const stops = [0, 1, 1, 1, 1].map((step) => grid.focus.move(step, 0) && grid.focus.row?.kind);
   expect(stops).toEqual(["group", "record", "group", "record", "record"]);
   expect(grid.focus.move(1, 0)).toBe(false);
+
+  grid.groupBy(name, { collapsible: false });
+  grid.focus.set({ row: 0 });
+  const passed = [0, 1, 1].map((step) => {
+    grid.focus.move(step, 0);
+    return grid.focus.record?.id;
+  });
+  expect(passed).toEqual([0, 2, 1]);
 });
 
 test("a tree shows open branches, and the way to what a filter leaves", () => {
