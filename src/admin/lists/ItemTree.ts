@@ -30,16 +30,18 @@ export class ItemTree extends TreeCollection<ListItem> {
   }
 
   /** Adds an empty item beside another one, or as its last child. */
-  insertAt(item: ListItem, where: "above" | "below" | "nested"): void {
+  insertAt(item: ListItem, where: "above" | "below" | "nested"): ListItem {
+    const added = new ListItem();
     if (where === "nested") {
       item.setByName({ isParent: true });
-      this.place([new ListItem()], { under: item });
+      this.place([added], { under: item });
       this.expanded.set(item.key, true);
-      return;
+      return added;
     }
     const under = this.parentOf(item);
     const before = where === "above" ? item : this.childrenOf(under)[this.indexOf(item) + 1];
-    this.place([new ListItem()], { under, before });
+    this.place([added], { under, before });
+    return added;
   }
 
   /** Adds rows after the last item of the top level that has a text. */

@@ -86,7 +86,7 @@ export class ListItemsController extends ViewController<List> {
   menuFor = (item: ListItem): MenuEntry[] => {
     const { maxLevels } = this.list;
     const insert = (where: "above" | "below" | "nested") => () => {
-      this.tree.insertAt(item, where);
+      this.#editText(this.tree.insertAt(item, where));
       this.#saveSoon();
     };
     return [
@@ -212,10 +212,14 @@ export class ListItemsController extends ViewController<List> {
 
   /** After a level's last item, Enter opens the row for the next one: a list is typed line by line. */
   #goToNew(item: ListItem): void {
-    const { tree, grid } = this;
+    const { tree } = this;
     const next = tree.childrenOf(tree.parentOf(item))[tree.indexOf(item) + 1];
-    const texts = grid.columns.find("t");
-    if (next && texts && tree.isTrailing(next)) grid.editing.start(next, texts);
+    if (next && tree.isTrailing(next)) this.#editText(next);
+  }
+
+  #editText(item: ListItem): void {
+    const texts = this.grid.columns.find("t");
+    if (texts) this.grid.editing.start(item, texts);
   }
 
   #endLevel(parent: ListItem | undefined): void {

@@ -111,8 +111,7 @@ test("every level ends with an empty row, a parent stays one, and levels limit n
   await typeInto(1, "t", "{Backspace}");
   await typeInto(3, "t", "Blue");
   await choose(3, "Insert Nested");
-  await typeInto(4, "t", "Navy");
-  await userEvent.keyboard("{Escape}");
+  await userEvent.keyboard("Navy{Enter}{Escape}");
   const empty = "Input new item";
   expect(texts()).toEqual([empty, empty, "Blue", "Navy", empty, empty]);
   await expect
