@@ -15,7 +15,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { RowSchema, type Values } from "../contents/DocumentRows.ts";
-import { joinContents } from "../contents/joinContents.ts";
+import { derivedIn, joinContents } from "../contents/joinContents.ts";
 import { Making } from "../contents/Making.ts";
 import { type KnownPlaces, mergeForms } from "../contents/mergeForms.ts";
 import { chartSettings, derivedKeys } from "../contents/refreshDerived.ts";
@@ -145,8 +145,8 @@ function originChanges(store: Store, form: Form, { relationshipId, originIds, ta
   if (row && !kept && !holds(form.content, before)) return undefined;
   const { unnamed = before.rowNames ?? {} } = present;
   const named = namedAfterPlaces(unnamed);
-  // An earlier server hasn't kept what it has put into a document.
-  const given = named(kept ?? copyWith(form.content, { ...before }));
+  // An earlier server hasn't kept what it has put into a document. Its results are its own from then on.
+  const given = named(kept ? without(kept, derivedIn(target)) : copyWith(form.content, { ...before }));
   const sides = { own: given, before: named(before), present: named(after) };
   const { content } = joinContents(sides, target, { bringsBack: false, isForeign: () => true });
   const { groups, samples } = after;

@@ -17,17 +17,20 @@ const pages = (...keys: string[]) => [
 ];
 const columns = ["items.name", "items.qty", "items.remark"];
 const keyMap = ["lot", "price", "note", "double", ...columns].map((key) => ({ key, type: "string" }));
+const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
+const common = { pages: pages("lot", "price", "note"), keyMap, calculations, published: true };
 const entries = (values: Values) => Object.entries(values).map(([k, v]) => ({ k, v }));
+/** Values with the result that devices send beside them. */
+const worked = (values: Values) => ("lot" in values ? { ...values, double: Number(values.lot) * 2 } : values);
 
 beforeAll(async () => {
   examples = await signInExamples();
-  const template = { pages: pages("lot", "price", "note"), keyMap, published: true, titleTpl: "Lot {lot}" };
-  const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
+  const template = { ...common, titleTpl: "Lot {lot}" };
   const add = async (members: object) =>
     (await examples.admin.post("template/", { ...template, ...members })).json.templateId;
   const hidesNote = { rule: "{lot} == 13", fields: ["note"], style: {}, config: { hidden: true } };
   originTemplate = await add({ name: "Order", conditionalStyles: [hidesNote] });
-  targetTemplate = await add({ name: "Report", calculations, syncSettings: [{ shared: true }] });
+  targetTemplate = await add({ name: "Report", syncSettings: [{ shared: true }] });
 });
 afterAll(() => examples.server.end());
 
@@ -46,7 +49,7 @@ const relate = (members: object) =>
 beforeEach(() => relate({}));
 
 async function create(values: Values): Promise<string> {
-  const sent = { templateId: originTemplate, data: entries(values) };
+  const sent = { templateId: originTemplate, data: entries(worked(values)) };
   return (await examples.admin.post("form/", sent)).json.formId;
 }
 async function makeFrom(formId: string, members = {}) {
@@ -73,8 +76,9 @@ async function edit(formId: string, values: Values, client?: TestClient) {
   return send(taken, values, client);
 }
 function send(taken: { formId: string; data: { k: string }[] }, values: Values, client = examples.admin) {
-  const others = taken.data.filter(({ k }) => !(k in values));
-  return client.put(`form/${taken.formId}`, { ...taken, data: [...others, ...entries(values)] });
+  const changed = worked(values);
+  const others = taken.data.filter(({ k }) => !(k in changed));
+  return client.put(`form/${taken.formId}`, { ...taken, data: [...others, ...entries(changed)] });
 }
 
 test("in a size chart made of several, later samples stand beside its own ones, and their number follows", async () => {
@@ -168,7 +172,7 @@ test.each([
 
 test("what nobody has changed follows: also a default value, and what the relation didn't follow before", async () => {
   const defaultData = [{ name: "New", data: entries({ note: "open" }) }];
-  const check = { name: "Check", published: true, pages: pages("lot", "price", "note"), keyMap, defaultData };
+  const check = { ...common, name: "Check", defaultData };
   const { templateId } = (await examples.admin.post("template/", check)).json;
   const map = [{ sourceKey: "lot", targetKey: "lot", update: true }];
   await relate({ templateId, updateAllKeys: false, map });

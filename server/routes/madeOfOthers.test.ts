@@ -17,9 +17,10 @@ const tags = { "In Review": "", Approved: "", Checked: "", Sealed: "" };
 beforeAll(async () => {
   examples = await signInExamples();
   const { admin } = examples;
-  const keyMap = ["number", "faulty"].map((key) => ({ key, type: "number" }));
+  const keyMap = ["number", "faulty", "cost"].map((key) => ({ key, type: "number" }));
+  const calculations = [{ display: "{cost}", formula: "{faulty} * 3" }];
   const add = async (name: string) => {
-    const template = { name, keyMap, published: true, syncSettings: [{ shared: true }] };
+    const template = { name, keyMap, calculations, published: true, syncSettings: [{ shared: true }] };
     return (await admin.post("template/", template)).json.templateId;
   };
   const [order, inspection, summary] = [await add("Order"), await add("Inspection"), await add("Summary")];
@@ -55,7 +56,8 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-const entries = (v: number) => ["number", "faulty"].map((k) => ({ k, v }));
+const entries = (v: number) =>
+  Object.entries({ number: v, faulty: v, cost: v * 3 }).map(([k, v]) => ({ k, v }));
 const make = (targetId: string, ...formIds: string[]) =>
   examples.admin.post("form/merge/", { formIds, targetId });
 const take = async (formId: string) => (await examples.admin.get(`form/${formId}/?applyLock=true`)).json;
@@ -161,6 +163,7 @@ test("whatever stores a document, a summary says what its inspections say, and w
 
     const differences = async () => {
       states = await look(before);
+      for (const { values } of states.values()) expect(values.cost, name).toBe(values.faulty * 3);
       const [order, inspection, other, summary] = Object.values(made).map((formId) => states.get(formId)!);
       const missing = inspection.isFree ? order.values.number - inspection.values.number : 0;
       return [missing, summary.values.faulty - inspection.values.faulty - other.values.faulty];
