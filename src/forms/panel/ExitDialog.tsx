@@ -8,16 +8,19 @@ type Choice = "submit" | "keep" | "discard";
 class ExitDialogController extends ViewController<undefined, Choice> {}
 
 export default view(ExitDialogController, (dialog) => (
-  <Window title="Unsaved Changes" width={280} onClose={() => dialog.close()}>
-    <div className="exit-dialog">
-      <p>What do you want to do?</p>
-      <Button glyph="upload" look="primary" onClick={() => dialog.close("submit")}>
-        Submit
-      </Button>
-      <Button onClick={() => dialog.close("keep")}>Work Offline</Button>
-      <Button glyph="trash" look="danger" onClick={() => dialog.close("discard")}>
-        Discard
-      </Button>
-    </div>
+  <Window
+    title="Unsaved Changes"
+    message="What do you want to do?"
+    width={280}
+    className="exit-dialog"
+    onClose={() => dialog.close()}
+  >
+    <Button glyph="upload" look="primary" onClick={() => dialog.close("submit")}>
+      Submit
+    </Button>
+    <Button onClick={() => dialog.close("keep")}>Work Offline</Button>
+    <Button glyph="trash" look="danger" onClick={() => dialog.close("discard")}>
+      Discard
+    </Button>
   </Window>
 ));

@@ -75,6 +75,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
     <Window
       title={title}
       icon={glyph}
+      message={message && <Markup>{message}</Markup>}
       width={width}
       className="message-box"
       submitsOnEnter={input === undefined && !losesWork}
@@ -87,7 +88,6 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
           </Button>
         ))}
     >
-      <Markup>{message}</Markup>
       {input !== undefined && multiline && (
         <Field type="textarea" ariaLabel={title} autoFocus bind={[box, "text"]} growMin={160} growMax={320} />
       )}

@@ -28,7 +28,6 @@ export function Menu({ at, align, onClose, ...rest }: MenuProps) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the same */}
       <div
         ref={ref}
-        tabIndex={-1}
         className="menu-layer"
         onClick={({ target, currentTarget }) => target === currentTarget && onClose("outside")}
         onContextMenu={(event) => {

@@ -33,6 +33,8 @@ export interface WindowProps extends FrameSettings {
   icon?: Icon | ReactElement;
   /** Second line under the title. */
   subtitle?: ReactNode;
+  /** What the window tells or asks. It stands above the rest, and is read aloud with the title. */
+  message?: ReactNode;
   /** Tools in the header, before the close tool. */
   tools?: ReactNode;
   /** Stands in place of the header, and closes the window itself. The title is only read aloud then. */
@@ -63,7 +65,7 @@ export interface WindowProps extends FrameSettings {
 
 /** A window, as long as it is drawn. It stays in the middle of the page. */
 export const Window = observer((props: WindowProps) => {
-  const { modal = true, takesFocus, origin, onClose, className, toolbar, children } = props;
+  const { modal = true, takesFocus, origin, onClose, className, message, toolbar, children } = props;
   const screen = useContext(ScreenContext);
   const mask = screen?.mask;
   const masked = mask?.text !== undefined;
@@ -73,6 +75,7 @@ export const Window = observer((props: WindowProps) => {
   const isLow = pageSize.isLow && (modal || takesFocus);
   const frame = useWindowFrame(panel, isLow ? { ...props, fullScreen: true } : props);
   const titleId = useId();
+  const messageId = useId();
   const openings = screen?.openings ?? 1;
 
   useEffect(() => {
@@ -105,11 +108,14 @@ export const Window = observer((props: WindowProps) => {
           aria-modal={modal}
           aria-labelledby={props.title && !toolbar ? titleId : undefined}
           aria-label={toolbar ? String(props.title) : undefined}
+          aria-describedby={message ? messageId : undefined}
+          tabIndex={-1}
           className={classNames("window", frame.isFull && "full", isLow && "low", className)}
           style={frame.style}
         >
           {toolbar ?? <Header {...props} titleId={titleId} frame={frame} />}
           <div className="window-body" style={props.bodyStyle}>
+            {message && <div id={messageId}>{message}</div>}
             {children}
           </div>
           {props.buttons && <footer className="window-foot">{props.buttons}</footer>}
@@ -154,10 +160,12 @@ function keepInView(window: HTMLElement | null): void {
 function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {
   const { defaultPrevented, repeat } = nativeEvent;
   if (key !== "Enter" || defaultPrevented || repeat || isComposing(nativeEvent)) return;
-  if (target !== currentTarget) {
-    if (!(target instanceof HTMLInputElement) || !currentTarget.contains(target)) return;
+  const focused = target as Element;
+  const isWindow = focused === currentTarget || focused.parentElement === currentTarget;
+  if (!isWindow) {
+    if (!(focused instanceof HTMLInputElement) || !currentTarget.contains(focused)) return;
     // Lists and grids have their own use for the key.
-    if (target.closest("[aria-expanded=true], .vexo-grid")) return;
+    if (focused.closest("[aria-expanded=true], .vexo-grid")) return;
   }
   // The key has just handed over what was typed: the button may be enabled only once that is drawn.
   queueMicrotask(() => currentTarget.querySelector<HTMLElement>(MAIN_BUTTON)?.click());

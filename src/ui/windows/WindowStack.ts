@@ -256,10 +256,11 @@ class WindowStack {
   }
 }
 
-/** Gives the focus to what had it last, else to what asks for it, else to the window itself. */
+/** Gives the focus to what had it last, else to what asks for it, else to the window or menu itself. */
 function takeFocus({ element, lastFocus }: Layer, options: FocusOptions): void {
   if (!element || element.contains(document.activeElement)) return;
-  const wishes = [lastFocus, element.querySelector<HTMLElement>("[data-autofocus]"), element];
+  const first = (selector: string) => element.querySelector<HTMLElement>(selector);
+  const wishes = [lastFocus, first("[data-autofocus]"), first("[role=dialog], [role=menu]"), element];
   for (const wish of wishes) {
     wish?.focus(options);
     if (wish && wish === document.activeElement) return;
