@@ -135,6 +135,8 @@ export class ImportRunner {
         else reader = await startReading(); // for the template as it is now
         await setImmediate();
       }
+      const rounded = reader.roundedColumns.slice(0, MOST_NOTES).join(", ");
+      if (rounded) await this.#note(sessionId, `Rounded as the sheet shows them: ${rounded}`);
       await this.#change(sessionId, () => ({ isFinished: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

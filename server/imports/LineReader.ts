@@ -40,6 +40,7 @@ import { numberMarksOf } from "../session/numberMarks.ts";
 import { FileDates } from "./FileDates.ts";
 import { fieldsOfColumns, importedFields } from "./importedFields.ts";
 import { matchPatterns } from "./matchPatterns.ts";
+import type { RoundedCell } from "./readLines.ts";
 import { refusalOf } from "./refusalOf.ts";
 
 const differentRows = new URL("./differentRows.ts", import.meta.url);
@@ -88,6 +89,8 @@ export class LineReader {
   /** The user's day, from which limits of dates are counted. */
   readonly #today: Date;
   readonly unknownHeads: string[];
+  /** Of the numbers of each column that were rounded as the sheet shows them, the one that has lost most. */
+  readonly #mostRounded = new Map<string, { value: number; kept: number }>();
   readonly #ownKeys: ReadonlySet<string>;
   readonly #idColumn: number;
   readonly #readable: ReturnType<typeof readableValues>;
@@ -192,6 +195,11 @@ export class LineReader {
     return this.marksOf(this.#columns.map((column) => column && values.get(column.field.key)))?.id ?? "";
   }
 
+  /** The columns in which numbers were rounded as the sheet shows them, for people. */
+  get roundedColumns(): string[] {
+    return Array.from(this.#mostRounded, ([head, { value, kept }]) => `"${head}" (${value} is ${kept})`);
+  }
+
   /** The columns that tell a document from others, for people. */
   get namingColumns(): string {
     const heads = this.#columns.flatMap((column) => (column?.isNaming ? column.head : []));
@@ -268,7 +276,7 @@ export class LineReader {
   }
 
   #entriesOf(
-    { field, component, choices }: Column,
+    { head, field, component, choices }: Column,
     cell: unknown,
     text: string,
     filterValue: unknown,
@@ -280,11 +288,16 @@ export class LineReader {
     if (chosen) return chosen;
     const button = component && unnamedButton(component, text);
     if (button || (choices && !choices.takesAnyText)) return button && [button];
-    const value =
-      field.type === "number" && typeof cell === "number"
-        ? roundTo(withoutNoise(cell), placesOf(component ?? { xtype: "" }))
-        : this.#valueOf(text, field.type, component);
+    const number = field.type === "number" ? numberIn(cell, component) : undefined;
+    if (isRounded(cell) && number !== undefined) this.#noteRounding(head, cell.value, number);
+    const value = number ?? this.#valueOf(text, field.type, component);
     return value === undefined ? undefined : [{ k: field.key, v: value }];
+  }
+
+  #noteRounding(head: string, value: number, kept: number): void {
+    const former = this.#mostRounded.get(head) ?? { value, kept: value };
+    if (Math.abs(kept / value - 1) > Math.abs(former.kept / former.value - 1))
+      this.#mostRounded.set(head, { value: withoutNoise(value), kept });
   }
 
   #refusalOf({ component, pattern }: Column, value: unknown, text: string): string | undefined {
@@ -319,6 +332,21 @@ export class LineReader {
     const { decimal } = numberMarksOf(this.access.caller.user);
     return !this.#marks.areMixed && this.#delimiter !== (decimal === "," ? "," : ";");
   }
+}
+
+/**
+ * The number in a workbook's cell, rounded for a field that keeps as much as the sheet shows of it, such as 12.35 of 12.345678.
+ * What is shown is never rounded: the field refuses what it can't keep.
+ */
+function numberIn(cell: unknown, component: PageComponent = { xtype: "" }): number | undefined {
+  if (typeof cell === "number") return withoutNoise(cell);
+  if (!isRounded(cell)) return undefined;
+  const places = placesOf(component);
+  return cell.places <= places ? roundTo(cell.value, places) : cell.value;
+}
+
+function isRounded(cell: unknown): cell is RoundedCell {
+  return typeof cell === "object" && cell !== null && "places" in cell;
 }
 
 /** A whole number such as 1.500, whose mark can only part thousands, written so that it says this everywhere: 1.500,0. */
@@ -363,6 +391,7 @@ function textIn(setting: unknown): string | undefined {
  */
 function textOf(cell: unknown, type: string | undefined): string {
   if (typeof cell === "number") return String(withoutNoise(cell));
+  if (isRounded(cell)) return textOf(cell.value, type);
   if (!(cell instanceof Date)) return String(cell ?? "").trim();
   const moment = new Date(Math.round(cell.getTime() / 1000) * 1000).toJSON() ?? "";
   const [day, time] = [moment.slice(0, 10), moment.slice(11, 16)];

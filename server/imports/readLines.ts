@@ -18,6 +18,12 @@ export interface Lines {
   refusal?: string;
 }
 
+/** A workbook's number of which the sheet shows only so many decimals. */
+export interface RoundedCell {
+  value: number;
+  places: number;
+}
+
 /** The cells of a file, line by line. */
 export interface Table extends Pick<Lines, "delimiter" | "notes"> {
   rows: unknown[][];

@@ -1,8 +1,11 @@
 import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
+import { roundTo, withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import { Refusal } from "../base/Refusal.ts";
-import { digitsByStyle, withLeadingZeros } from "./leadingZeros.ts";
+import { attributeOf } from "./attributeOf.ts";
+import { withLeadingZeros } from "./leadingZeros.ts";
+import { formatsByStyle, placesShownBy } from "./numberFormats.ts";
 import { MOST_LINES, type Table, TOO_LARGE } from "./readLines.ts";
 import { sheetsIn } from "./sheetsIn.ts";
 
@@ -20,6 +23,8 @@ const aCell = /<(?:[^\s<>/:]+:)?c[\s>]/;
 /** Spreadsheet programs keep those that have a colour or a frame. */
 const emptyCell = /<((?:[^\s<>/:]+:)?c)\s[^<>]*(?:\/>|><\/\1>)/g;
 const emptyRow = /<((?:[^\s<>/:]+:)?row)\s[^<>]*(?:\/>|>\s*<\/\1>)/g;
+const numberWithDecimals =
+  /<(?:[^\s<>/:]+:)?c(\s[^<>]*)>(?:<[^<>]*\/>|<[^<>]*>[^<]*<\/[^<>]*>)?<(?:[^\s<>/:]+:)?v>-?\d*\.\d/g;
 const mergedCells = /<(?:[^\s<>/:]+:)?mergeCell\s[^<>]*\bref\s*=\s*["']([A-Z]+)(\d+):[A-Z]+(\d+)/g;
 
 /** Merged cells of one column, from their first line to the last, counted from 0. */
@@ -27,18 +32,38 @@ type Merged = [column: number, from: number, to: number];
 
 /** The cells of a workbook's first visible sheet that holds something. */
 export async function readWorkbook(bytes: Buffer): Promise<Table> {
-  const { workbook, sheets, merged } = readableWorkbook(bytes);
-  const [sheet, ...others] = sheets.filter(({ path }) => merged.has(path));
+  const { workbook, sheets, texts, formats } = readableWorkbook(bytes);
+  const [sheet, ...others] = sheets.filter(({ path }) => texts.has(path));
   if (!sheet) return { rows: [] };
-  const rows = withMerged(await readSheet(workbook, sheet.number), merged.get(sheet.path));
+  const text = texts.get(sheet.path) ?? "";
+  const cells = withShownPlaces(await readSheet(workbook, sheet.number), text, formats);
+  const rows = withMerged(cells, mergedIn(text));
   const names = others.slice(0, MOST_NAMES).map(({ name }) => `"${name}"`);
   const first = `Only the first sheet, "${sheet.name}", was read.`;
   const note = `${first} To import another one, move it to the front: ${names.join(", ")}`;
   return { rows, notes: names.length ? [note] : [] };
 }
 
+/** Notes of the numbers that the sheet shows rounded how many decimals one sees. */
+function withShownPlaces(
+  rows: unknown[][],
+  sheet: string,
+  formats: ReadonlyMap<string, string>,
+): unknown[][] {
+  for (const [, attributes] of sheet.matchAll(numberWithDecimals)) {
+    const [, letters, line] = place.exec(attributes) ?? [];
+    const cells = rows[Number(line) - 1] ?? [];
+    const column = columnNumber(letters) - 1;
+    const value = cells[column];
+    if (typeof value !== "number") continue; // a date
+    const places = placesShownBy(formats.get(attributeOf(attributes, "s") ?? ""));
+    if (roundTo(value, places) !== withoutNoise(value)) cells[column] = { value, places };
+  }
+  return rows;
+}
+
 /** Of merged cells, only the first one holds their value: it counts for each line that says something else, too. */
-function withMerged(rows: unknown[][], merged: readonly Merged[] = []): unknown[][] {
+function withMerged(rows: unknown[][], merged: readonly Merged[]): unknown[][] {
   const areFilled = rows.map((cells) => !cells.every(isBlank));
   for (const [column, from, to] of merged)
     for (let line = from + 1; line <= to && line < rows.length; line++)
@@ -72,22 +97,22 @@ function readableWorkbook(bytes: Buffer) {
   });
   const textOf = (name: string) => Buffer.from(parts[name] ?? []).toString();
   const sheets = sheetsIn(textOf("xl/workbook.xml"), textOf("xl/_rels/workbook.xml.rels"));
-  /** Of the sheets that hold something. */
-  const merged = new Map<string, Merged[]>();
+  /** The sheets that hold something, by their parts. */
+  const texts = new Map<string, string>();
   const changed: Record<string, Uint8Array> = {};
   const { "xl/styles.xml": styles = new Uint8Array(), ...others } = parts;
-  const digits = digitsByStyle(Buffer.from(styles).toString("latin1"));
+  const formats = formatsByStyle(Buffer.from(styles).toString("latin1"));
   for (const [name, part] of Object.entries(others)) {
     const text = Buffer.from(part).toString("latin1");
     const isSheet = name.startsWith("xl/worksheets/");
-    const readable = isSheet ? readableSheet(text, digits) : withFirstDay(text);
-    if (isSheet && aCell.test(readable)) merged.set(name, mergedIn(readable));
+    const readable = isSheet ? readableSheet(text, formats) : withFirstDay(text);
+    if (isSheet && aCell.test(readable)) texts.set(name, readable);
     if (readable !== text) changed[name] = Buffer.from(readable, "latin1");
   }
   const workbook = Object.keys(changed).length
     ? Buffer.from(zipSync({ ...unzipSync(bytes), ...changed }, { level: 0 }))
     : bytes;
-  return { workbook, sheets, merged };
+  return { workbook, sheets, texts, formats };
 }
 
 /** Some programs write "true" where others write 1. The dates would be four years off. */
@@ -96,11 +121,11 @@ function withFirstDay(workbook: string): string {
 }
 
 /** The error of a formula becomes a text, which no field takes: else the cell would seem to be empty. */
-function readableSheet(sheet: string, digits: ReadonlyMap<string, number>): string {
+function readableSheet(sheet: string, formats: ReadonlyMap<string, string>): string {
   const placed = cellWithoutPlace.test(sheet) ? withPlaces(sheet) : sheet;
   const whole = placed.replace(emptyCell, "").replace(emptyRow, "");
   mustBeSmall(whole);
-  return withLeadingZeros(whole.replace(errorCell, "$1str"), digits);
+  return withLeadingZeros(whole.replace(errorCell, "$1str"), formats);
 }
 
 function mustBeSmall(sheet: string): void {

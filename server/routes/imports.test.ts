@@ -589,7 +589,7 @@ test("whoever wants to be asked is shown unknown columns before there are docume
   expect((await imported(lines))[0]).toBe("1 document created.");
 });
 
-test("a workbook reads as people see it: cells can be merged, formatted or calculated, headers broken or translated", async () => {
+test("a workbook reads as people see it: cells can be merged, headers broken or translated", async () => {
   const fields = [
     { xtype: "textfield", key: "order" },
     { xtype: "textfield", key: "vendor", fieldLabel: "Vendor Name" },
@@ -598,7 +598,7 @@ test("a workbook reads as people see it: cells can be merged, formatted or calcu
   const translations = { de: [{ k: "price", tr: { fieldLabel: "Stückpreis" } }] };
   const id = await addImport(fields, [], { translations });
   const vendor = { value: "Lotus", rowSpan: 3 };
-  const data = [["order", "Vendor\n Name", "Stückpreis"], ["ME-1", vendor, 12.345678], ["ME-2"], []];
+  const data = [["order", "Vendor\n Name", "Stückpreis"], ["ME-1", vendor, 12.35], ["ME-2"], []];
   const sheets = ["R & D", "2017", "Empty"].map((sheet, index) => ({ sheet, data: index < 2 ? data : [] }));
   const parts = unzipSync(await writeExcelFile(sheets).toBuffer());
   const [first, stray] = ["xl/worksheets/sheet1.xml", '<row r="1048576"><c r="A1048576" s="0"/></row>'];
@@ -609,6 +609,48 @@ test("a workbook reads as people see it: cells can be merged, formatted or calcu
   ]);
   expect(await valuesOf("ME-1")).toEqual({ order: "ME-1", vendor: "Lotus", price: 12.35 });
   expect(await valuesOf("ME-2")).toEqual({ order: "ME-2", vendor: "Lotus" });
+});
+
+test("a workbook's numbers are only rounded to what the sheet shows, and the import says so", async () => {
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "numberfield", key: "pieces", decimalPrecision: 0 },
+    { xtype: "numberfield", key: "price" },
+    { xtype: "numberfield", key: "mass", decimalPrecision: 4 },
+  ]);
+  const shown = (value: number, format?: string) => ({ value, format });
+  const cells: [number, object | number, stored?: unknown][] = [
+    [1, 0.4],
+    [2, 0.4, 0.4],
+    [2, 0.0345],
+    [2, 0.1 + 0.2, 0.3],
+    [2, shown(12.345678, "0.00"), 12.35],
+    [2, shown(0.0345, '_-* #,##0.00 "€"_-;[Red]-#,##0.00 "€"'), 0.03],
+    [2, shown(12.345678, "0.000")],
+    [1, shown(12.345678, "0.00")],
+    [1, shown(36.9996, "#,##0"), 37],
+    [2, shown(0.125, "0.0%")],
+    [3, shown(0.0345, "0.00"), 0.0345],
+  ];
+  const lines = cells.map(([column, cell], at) =>
+    [`SH-${10 + at}`, null, null, null].with(column, cell as never),
+  );
+  const notes = await imported(
+    await writeExcelFile([["order", "pieces", "price", "mass"], ...lines]).toBuffer(),
+    id,
+  );
+  expect(notes).toEqual([
+    "6 documents created.",
+    'Line 2 was left out: "0.4" doesn\'t fit "pieces": Whole numbers only',
+    'Line 4 was left out: "0.0345" doesn\'t fit "price": At most 2 decimals',
+    'Line 8 was left out: "12.345678" doesn\'t fit "price": At most 2 decimals',
+    'Line 9 was left out: "12.345678" doesn\'t fit "pieces": Whole numbers only',
+    'Line 11 was left out: "0.125" doesn\'t fit "price": At most 2 decimals',
+    'Rounded as the sheet shows them: "price" (0.0345 is 0.03), "pieces" (36.9996 is 37)',
+  ]);
+  for (const [at, [column, , stored]] of cells.entries())
+    if (stored !== undefined)
+      expect(Object.values(await valuesOf(`SH-${10 + at}`)), `${column}`).toEqual([`SH-${10 + at}`, stored]);
 });
 
 test("a workbook's codes keep their zeros, and a file for spreadsheet programs says nothing of how it is written", async () => {
