@@ -128,6 +128,7 @@ export class OpenForm implements Initializer, DerivingForm {
   leave(): void {
     this.#isLeft = true;
     this.deferredRows.stop();
+    this.lists.stop();
   }
 
   /** What still happens on the pages changes nothing in the document. */

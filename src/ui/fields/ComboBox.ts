@@ -2,7 +2,7 @@ import { observable, runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
-import { registerType, settings } from "../Component";
+import { registerType, type Settings, settings } from "../Component";
 import { isMobile, KEYBOARD_TIME } from "./device";
 import { type LookupEvents, LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
@@ -155,6 +155,15 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const own = this.findRecordByValue(this.itemValue(item), likenessTo(item, this.displayField));
     const name = nameOf(item, this.displayField);
     return own && (name === undefined || name === nameOf(own, this.displayField)) ? own : item;
+  }
+
+  /** Takes a newer state of the list. What was chosen keeps its name, and a text that was refused can be in the list by now. */
+  replaceList(settings: Readonly<Settings>): void {
+    if (settings.items === this.items) return;
+    const items = this.chosen.map((value) => this.itemOf(value));
+    this.set(settings);
+    for (const item of items) if (item) this.hold(item);
+    if (this.typedText) this.#checkAgain(this.typedText);
   }
 
   /** Where several items have the value, the wishes decide, and then what is offered. */
@@ -588,13 +597,15 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The text stays in the field, and becomes a value only if the list turns out to have it. */
   #checkLater(text: string): void {
     this.#earlyText = text;
-    const check = () => {
-      if (this.typedText !== text) return;
-      if (!this.textError(text)) this.setValue(this.rawToValue(text));
-      if (this.hasFocus) this.list?.search(this.queryIn(text), this.#highlightsBest);
-      else this.validate();
-    };
-    this.whenListed(check);
+    this.whenListed(() => {
+      if (this.typedText === text) this.#checkAgain(text);
+    });
+  }
+
+  #checkAgain(text: string): void {
+    if (!this.textError(text)) this.setValue(this.rawToValue(text));
+    if (!this.hasFocus) this.validate();
+    else if (this.#isTyping) this.doQuery(this.queryIn(text));
   }
 
   /**

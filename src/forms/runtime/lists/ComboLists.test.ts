@@ -126,6 +126,61 @@ test.each([
   expect(find<ComboBox>("color").textOf("R")).toBe("Red");
 });
 
+test.each(["combo", "vexo-treecombo", "vexo-tagfield"])(
+  "a %s of an open document offers what comes into its list, once that isn't open, and keeps the names of its choices",
+  async (xtype) => {
+    Lists.loadData([{ id: "l", listId: "l", valueField: true, items: [{ id: "1", t: "Lotus", v: "L" }] }]);
+    const { find, document } = openTestForm([{ xtype, key: "supplier", itemId: "_supplier" }], {
+      template: { lists: [{ key: "_supplier", type: "user", listId: "l" }] },
+    });
+    const field = find<ComboBox>("supplier");
+    const offered = () => field.offeredItems.map((item) => field.itemText(item));
+    field.enter();
+    field.pick(field.allItems[0]);
+    await clock.advance(50);
+    field.expand();
+    const items = [
+      { id: "2", t: "Delta", v: "D" },
+      { id: "1", t: "Lotus Garments", v: "L" },
+    ];
+    Lists.find("l")?.load({ items });
+    expect(offered()).toEqual(["Lotus"]);
+    field.collapse();
+    expect(offered()).toEqual(["Delta", "Lotus Garments"]);
+    field.leave();
+    await clock.advance(50);
+    expect(field.textOf("L")).toBe("Lotus");
+    expect(document.data.map(({ v }) => v)).toEqual(["L", "Lotus"]);
+  },
+);
+
+test.each(["typing", "gone on"])(
+  "a text that a list lacks counts when the list gets it, its user %s",
+  async (at) => {
+    Lists.loadData([{ id: "l", listId: "l", items: [{ id: "1", t: "Lotus" }] }]);
+    const supplier = { xtype: "combo", key: "supplier", itemId: "_supplier", forceSelection: true };
+    const { find, document } = openTestForm([supplier], {
+      template: { lists: [{ key: "_supplier", type: "user", listId: "l" }] },
+    });
+    const field = find<ComboBox>("supplier");
+    field.enter();
+    field.enterText("Delta");
+    await clock.advance(500);
+    if (at === "gone on") field.leave();
+    expect(field.getErrors()).toEqual(["Not in the list"]);
+    Lists.find("l")?.load({
+      items: [
+        { id: "1", t: "Lotus" },
+        { id: "2", t: "Delta" },
+      ],
+    });
+    expect([field.isExpanded, field.getErrors()]).toEqual([at === "typing", []]);
+    field.leave();
+    await clock.advance(50);
+    expect([field.activeErrors, document.getValue("supplier")]).toEqual([[], "Delta"]);
+  },
+);
+
 test("a list of a data view offers, when its field is entered, what has come since the form was opened", () => {
   const items = [{ name: "Bolt" }];
   DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items }]);

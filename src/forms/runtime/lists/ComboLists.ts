@@ -1,8 +1,10 @@
+import { when } from "mobx";
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import { NAME } from "../../../base/templates/namesOrValues";
+import type { StoredItem } from "../../../base/templates/StoredItem";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { walkPages } from "../../../base/templates/walkPages";
 import { html } from "../../../base/text/html";
@@ -15,6 +17,7 @@ import { app } from "../../../core/app";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
+import type { List } from "../../../data/lists/List";
 import { Lists } from "../../../data/lists/Lists";
 import type { Component } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
@@ -32,12 +35,21 @@ interface Chooser {
   value: string;
 }
 
+/** What fields get of a company's list, and the items that it was made of. */
+interface UserItems extends TranslatedItems {
+  stored: readonly StoredItem[];
+  saveFilterValue: boolean;
+}
+
 const referencesOf = onceFor((lists: readonly ListBinding[]) => groupBy(lists, ({ key }) => key));
 const builtInLists = new Map<string, readonly ListItem[]>();
 
 /** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
 export class ComboLists {
-  readonly #userLists = new Map<string, TranslatedItems & { saveFilterValue: boolean }>();
+  /** Lists are fetched while a form is open: what comes into them is offered until this is called. */
+  readonly stop = Lists.events.on("change", () => this.#offerNews());
+
+  readonly #userItems = new Map<string, UserItems>();
   readonly #dataViewItems = new Map<string, { rows: readonly Row[]; items: readonly ListItem[] }>();
   readonly #documentItems = new Map<string, { readAt: number; items: readonly ListItem[] }>();
 
@@ -192,17 +204,39 @@ export class ComboLists {
       combo.set({ valueField: "v" }); // a stored value shows the text that was stored with it
       return;
     }
-    const isUnique = Boolean(combo.get("filterUniqueItems"));
-    const memory = `${listId} ${isUnique}`;
-    const content = this.#userLists.get(memory) ?? {
-      ...list.getTranslatedItems(Config.locale, isUnique),
-      saveFilterValue: list.hasFilterField(),
-    };
-    this.#userLists.set(memory, content);
-    const { storesTexts, ...offered } = content;
+    const { stored, storesTexts, ...offered } = this.#userItemsOf(
+      list,
+      Boolean(combo.get("filterUniqueItems")),
+    );
     // The list may have had short values when these were chosen.
     const hasNames = storesTexts || Boolean(combo.get("proposedName")) || this.#areNamesStored(combo);
-    combo.set({ ...offered, ...(hasNames && { valueField: "v" }) });
+    const settings = { ...offered, ...(hasNames && { valueField: "v" }) };
+    if (combo.isReady) combo.replaceList(settings);
+    else combo.set(settings);
+  }
+
+  /** A list that is open changes only when it closes: a press would hit another item than it was aimed at. */
+  #offerNews(): void {
+    for (const combo of this.form.componentsOf(ComboBox)) {
+      const reference = this.#referenceOf(combo);
+      if (reference?.type !== "user" || !Lists.findBy("listId", reference.listId)) continue;
+      const offer = () => this.#offerUserList(combo, reference);
+      when(() => !combo.isExpanded, offer, { signal: combo.ended });
+    }
+  }
+
+  /** All fields share them. */
+  #userItemsOf(list: List, isUnique: boolean): UserItems {
+    const memory = `${list.listId} ${isUnique}`;
+    const known = this.#userItems.get(memory);
+    if (known?.stored === list.items) return known;
+    const items = {
+      ...list.getTranslatedItems(Config.locale, isUnique),
+      stored: list.items,
+      saveFilterValue: list.hasFilterField(),
+    };
+    this.#userItems.set(memory, items);
+    return items;
   }
 
   /** Whether the document has the name of what was chosen beside its value, or beside one of several. */
