@@ -173,7 +173,7 @@ test("however many lines are wrong, each is named: a whole file sent again would
 });
 
 const greek = [
-  { id: "1", t: "Alpha", v: "A", tr: { en: "The\u00a0First" } },
+  { id: "1", t: "Alpha", v: "A", tr: { en: "The\u00a0First", de: "Béta", fr: "Premier" } },
   { id: "2", t: "Béta", v: "B" },
   { id: "3", t: "BÉTA", v: "C" },
   { id: "4", t: "Others", items: [{ id: "5", t: "Délta" }] },
@@ -199,6 +199,8 @@ const typed: [settings: PageComponent, text: string, stored: unknown, reason?: s
   [{ xtype: "numberfield" }, "#DIV/0!", undefined, "."],
   [choice, "alpha", "A"],
   [choice, "the  first", "A"],
+  [choice, "premier", "A"],
+  [choice, "Béta", "B"],
   [choice, "BÉTA", "C"],
   [choice, "beta", undefined, "."],
   [{ xtype: "combo" }, "Omega", "Omega"],

@@ -13,9 +13,8 @@ import { withNested } from "./translateItems";
 export class Choices {
   /** The list only proposes what can be entered. */
   readonly takesAnyText: boolean;
-  readonly #byName: ReadonlyMap<string, readonly OfferedItem[]>;
-  /** Names that read alike without case and accents. */
-  readonly #similar: ReadonlyMap<string, readonly string[]>;
+  /** The first that have a name count. */
+  readonly #names: readonly Names[];
 
   constructor(
     readonly field: KeyMapRow,
@@ -28,23 +27,20 @@ export class Choices {
       component.xtype !== "radiogroup" &&
       !takesSeveral(component);
     const choices = withNested(offer.items).filter((choice) => isChoosable(choice, component));
-    const named = [textOf, itemValue, translationOf].flatMap((nameOf) =>
-      choices.map((choice) => ({ choice, name: withSingleBlanks(String(nameOf(choice) ?? "")) })),
-    );
-    const byName = groupBy(named, ({ name }) => name);
-    this.#byName = new Map([...byName].map(([name, all]) => [name, all.map(({ choice }) => choice)]));
-    this.#similar = groupBy([...byName.keys()], plain);
+    this.#names = [
+      new Names(choices, textOf, itemValue, translationOf),
+      new Names(choices, ...languagesOf(choices)),
+    ];
   }
 
   /**
-   * Choices are named by their text, also in the user's language, or by their value. Where only they count, case and accents
-   * needn't be right. Where the document's rules narrow the list, they give the filter value.
+   * Choices are named by their text, also in the user's language, by their value, or else in another language. Where only they
+   * count, case and accents needn't be right. Where the document's rules narrow the list, they give the filter value.
    */
   entriesFor(text: string, filterValue = this.component?.filterValue): DataEntry[] | undefined {
-    const name = withSingleBlanks(text);
-    const find = (each: string) =>
-      this.#byName.get(each)?.find(({ f }) => isBlank(filterValue) || f === filterValue);
-    const choice = find(name) ?? (this.takesAnyText ? undefined : this.#onlyOne(name, find));
+    const isOffered = ({ f }: OfferedItem) => isBlank(filterValue) || f === filterValue;
+    const names = this.#names.find((each) => each.include(text));
+    const choice = names?.find(text, isOffered, this.takesAnyText);
     if (!choice) return undefined;
     const { key, listReference } = this.field;
     const details = itemDetails(choice, {
@@ -53,11 +49,35 @@ export class Choices {
     });
     return [{ k: key, v: itemValue(choice) }, ...Array.from(details, ([end, v]) => ({ k: key + end, v }))];
   }
+}
 
-  /** Nothing where several choices read alike. */
-  #onlyOne(name: string, find: (name: string) => OfferedItem | undefined): OfferedItem | undefined {
-    const found = new Set(this.#similar.get(plain(name))?.flatMap((each) => find(each) ?? []));
-    return found.size === 1 ? [...found][0] : undefined;
+/** Finds choices by what people call them. */
+class Names {
+  readonly #byName: ReadonlyMap<string, readonly OfferedItem[]>;
+  /** Names that read alike without case and accents. */
+  readonly #similar: ReadonlyMap<string, readonly string[]>;
+
+  constructor(choices: readonly OfferedItem[], ...namings: ((choice: OfferedItem) => unknown)[]) {
+    const named = namings.flatMap((nameOf) =>
+      choices.map((choice) => ({ choice, name: withSingleBlanks(String(nameOf(choice) ?? "")) })),
+    );
+    const byName = groupBy(named, ({ name }) => name);
+    this.#byName = new Map([...byName].map(([name, all]) => [name, all.map(({ choice }) => choice)]));
+    this.#similar = groupBy([...byName.keys()], plain);
+  }
+
+  include(text: string): boolean {
+    return this.#similar.has(plain(text));
+  }
+
+  /** @param isExact whether case and accents must be right; if not, it finds nothing where several choices read alike */
+  find(text: string, isOffered: (choice: OfferedItem) => boolean, isExact: boolean): OfferedItem | undefined {
+    const name = withSingleBlanks(text);
+    const find = (each: string) => this.#byName.get(each)?.find(isOffered);
+    const choice = find(name);
+    if (choice || isExact) return choice;
+    const similar = new Set(this.#similar.get(plain(name))?.flatMap((each) => find(each) ?? []));
+    return similar.size === 1 ? [...similar][0] : undefined;
   }
 }
 
@@ -69,7 +89,7 @@ function isChoosable({ items }: OfferedItem, component: PageComponent | undefine
 }
 
 function plain(name: string): string {
-  return searchable(name).trim();
+  return searchable(withSingleBlanks(name)).trim();
 }
 
 function textOf({ t, ot = t }: OfferedItem): unknown {
@@ -78,4 +98,15 @@ function textOf({ t, ot = t }: OfferedItem): unknown {
 
 function translationOf({ t }: OfferedItem): unknown {
   return t;
+}
+
+/** What gives the choices' names in each language that some of them are translated to. */
+function languagesOf(choices: readonly OfferedItem[]): ((choice: OfferedItem) => unknown)[] {
+  const languages = new Set(choices.flatMap(({ tr }) => Object.keys(tr ?? {})));
+  return Array.from(
+    languages,
+    (language) =>
+      ({ tr }) =>
+        tr?.[language],
+  );
 }

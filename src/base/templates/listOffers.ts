@@ -13,6 +13,8 @@ export interface OfferedItem {
   t?: unknown;
   /** The text before its translation, when it was translated. */
   ot?: unknown;
+  /** Its translations by language. */
+  tr?: Readonly<Record<string, unknown>>;
   /** The value, where that isn't the text. */
   v?: unknown;
   /** The value by which fields narrow the list. */
