@@ -1,4 +1,4 @@
-import { compareStructural, computed, observable, reaction, runInAction } from "mobx";
+import { compareStructural, computed, observable, reaction } from "mobx";
 import { clock, type Timer } from "../../../base/dates/clock";
 import { raise } from "../../../base/events/raise";
 import { clamp } from "../../../base/numbers/clamp";
@@ -15,6 +15,7 @@ import {
 import type { Column } from "../../../ui/grid/columns/Column";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import type { OpenText } from "../../../ui/grid/editing/CellEditing";
+import { keepTyping } from "../../../ui/grid/editing/keepTyping";
 import type { GridEvents } from "../../../ui/grid/GridEvents";
 import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
 import { Rows } from "../../../ui/grid/rows/Rows";
@@ -25,7 +26,7 @@ import { BlockTools } from "./BlockTools";
 import { columnIds, joinColumns, widthOfColumns } from "./blockColumns";
 import { blockSettings } from "./blockSettings";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
-import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
+import { isValueColumn, nextNumberCell } from "./nextNumberCell";
 import { addRow, moveRows, removeRows } from "./rowCommands";
 
 type Row = Readonly<Settings>;
@@ -284,7 +285,14 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** Shows the blocks in as many grids as they need. Those that show the right ones stay as they are. */
   refresh(): void {
-    runInAction(() => this.surface.resize(this.layout.length));
+    const { surface, layout } = this;
+    const placeOf = (column: string) =>
+      layout.findIndex((parts) => columnIds(this.#columnsFor(parts)).includes(column));
+    keepTyping(
+      surface,
+      () => surface.resize(layout.length),
+      (column) => surface.gridAt(placeOf(column)),
+    );
   }
 
   /** What was typed and isn't in its cells, by the table's key, the row's place and the column. */
@@ -357,7 +365,10 @@ export class BlockTable extends settings(blockSettings, Component) {
       isFilledIn: true,
       mayAddRow: () => this.toolbar && !this.isReadOnly && !this.parametersReadOnly,
       addRow: () => this.addRow(grid),
-      afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
+      afterEnter: ({ record, column }) => {
+        const next = nextNumberCell({ grid, record, column });
+        next?.grid.editing.start(next.record, next.column);
+      },
       passesOver: (from, column, row) => this.#passesOver(from, column, row),
       ...this.gridSettings(),
     });
@@ -473,11 +484,6 @@ export class BlockTable extends settings(blockSettings, Component) {
     const describing = columnIds(this.metaColumns());
     const isDescribed = Object.values(this.ownValues(row)).some((value) => !isBlank(value));
     return isDescribed && describing.includes(column.id) && !describing.includes(from.id);
-  }
-
-  #goOn(cell: BlockCell): void {
-    const next = isValueColumn(cell.column) ? nextValueCell(cell) : undefined;
-    next?.grid.editing.start(next.record, next.column);
   }
 }
 

@@ -1,6 +1,6 @@
 import { roundTo } from "../../../base/numbers/decimals";
 import type { MeasurementTable } from "./MeasurementTable";
-import type { BlockCell } from "./nextValueCell";
+import type { BlockCell } from "./nextNumberCell";
 
 interface Step {
   text: string;

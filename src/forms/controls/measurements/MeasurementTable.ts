@@ -14,7 +14,7 @@ import { DeviationPicker } from "./DeviationPicker";
 import type { BlockPart } from "./layOutBlocks";
 import { MatrixTable } from "./MatrixTable";
 import { blockColumnsOf, metaColumnsOf, POINT_NAME } from "./measurementColumns";
-import { isValueColumn } from "./nextValueCell";
+import { isValueColumn } from "./nextNumberCell";
 import { type CellPlaces, type SamplePlace, sampleMover } from "./sampleMover";
 
 const measurementSettings = {

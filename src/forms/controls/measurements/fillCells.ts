@@ -4,7 +4,7 @@ import type { Column } from "../../../ui/grid/columns/Column";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import type { Area } from "../../../ui/grid/selection/Selection";
 import type { BlockRow } from "./BlockRow";
-import { isValueColumn } from "./nextValueCell";
+import { isValueColumn } from "./nextNumberCell";
 
 const texts = ["cas", "parameter", "method", "unit", "sign"];
 /** What names a row is never copied to another one. */

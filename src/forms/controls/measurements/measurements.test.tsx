@@ -42,6 +42,37 @@ test("values are entered down each column, sample after sample, and on in the ne
   ]);
 });
 
+test("numbers typed on below a column of them go to the top of the next one; below a name they begin a row", async () => {
+  const table = await show("measurementtable", {
+    value: [rowOf("Chest", "S"), rowOf("Length", "S")],
+    blockSize: 1,
+  });
+  await page.getByRole("row", { name: "Chest" }).getByRole("gridcell").nth(2).click();
+  for (let value = 1; value <= 8; value++) await userEvent.keyboard(`${value}{Enter}`);
+  expect([2, 3, 4, 5].map((column) => [0, 1].map((row) => cells(table, row, column)[0]))).toEqual([
+    [1, 2],
+    [3, 4],
+    [5, 6],
+    [7, 8],
+  ]);
+  await page.getByRole("gridcell", { name: "Length" }).click();
+  await userEvent.keyboard("{Enter}Hem{Enter}");
+  expect(table.source.records.map((row) => row.get("mp"))).toEqual(["Chest", "Length", "Hem"]);
+});
+
+test("on a tablet that is turned, typing goes on in the same cell", async () => {
+  const table = await show("measurementtable", { value: [rowOf("Chest", "S", "M")], width: 1000 });
+  await page.getByRole("gridcell").last().click();
+  await userEvent.keyboard("1.");
+  table.set({ width: 500 });
+  await expect.poll(() => table.surface.grids.length).toBe(2);
+  await userEvent.keyboard("2");
+  table.set({ width: 1000 });
+  await expect.poll(() => table.surface.grids.length).toBe(1);
+  await userEvent.keyboard("5{Enter}");
+  expect(table.source.records[0].get("sizes.{M}.measurements.2._")).toBe(1.25);
+});
+
 test("sizes are typed into the toolbar; several make a group", async () => {
   const table = await show("measurementtable", { blockEmptyText: "Input sizes...", enableGroups: true });
   await page.getByPlaceholder("Input sizes...").click();

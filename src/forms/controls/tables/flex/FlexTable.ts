@@ -5,6 +5,7 @@ import { Component, type ComponentEvents, optional, registerType, settings } fro
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
 import type { OpenText } from "../../../../ui/grid/editing/CellEditing";
+import { keepTyping } from "../../../../ui/grid/editing/keepTyping";
 import { GridModel } from "../../../../ui/grid/GridModel";
 import { GridSurface } from "../../../../ui/grid/GridSurface";
 import { CellSelection } from "../../../../ui/grid/selection/CellSelection";
@@ -131,12 +132,14 @@ export class FlexTable extends settings(flexSettings, Component) {
     const grids = Array.from({ length: bands }, (_, band) => this.surface.grids[band]);
     const [first = this.#makeBand()] = grids;
     const all = grids.map((grid, band) => grid ?? (band === 0 ? first : this.#makeBand(first)));
-    for (const [band, grid] of all.entries()) {
-      grid.selection.clear(true);
-      const from = band * perBand;
-      grid.setColumns(this.#columnsOf(from, Math.min(perBand, this.dataCols - from)));
-    }
-    this.surface.set(all);
+    keepTyping(this.surface, () => {
+      for (const [band, grid] of all.entries()) {
+        grid.selection.clear(true);
+        const from = band * perBand;
+        grid.setColumns(this.#columnsOf(from, Math.min(perBand, this.dataCols - from)));
+      }
+      this.surface.set(all);
+    });
   }
 
   /** What was typed and isn't in its cell, by the table's key, the row's place and the column. */

@@ -13,11 +13,17 @@ export function isValueColumn({ settings }: Column<BlockRow>): boolean {
   return settings.dataIndex?.endsWith("_") ?? false;
 }
 
-/** Values are entered sample after sample: after the end of a column, from the top of the next one, in the next grid, too. */
-export function nextValueCell({ grid, column }: BlockCell): BlockCell | undefined {
+/**
+ * Numbers are entered column after column: after the end of one, from the top of the next, in the next grid, too. Values go on sample
+ * after sample. Below a name there is no next cell: what is typed there is the next name.
+ */
+export function nextNumberCell({ grid, column }: BlockCell): BlockCell | undefined {
+  if (!holdsNumbers(column)) return undefined;
   const [record] = grid.rows.records;
   const { shown } = grid.columns;
-  const next = shown.slice(shown.indexOf(column) + 1).find(isValueColumn);
+  const next = shown
+    .slice(shown.indexOf(column) + 1)
+    .find(isValueColumn(column) ? isValueColumn : holdsNumbers);
   if (next) return { grid, record, column: next };
 
   for (let at = grid.surface?.neighborOf(grid, 1); at; at = at.surface?.neighborOf(at, 1)) {
@@ -25,4 +31,8 @@ export function nextValueCell({ grid, column }: BlockCell): BlockCell | undefine
     if (first) return { grid: at, record, column: first };
   }
   return undefined;
+}
+
+function holdsNumbers({ settings }: Column<BlockRow>): boolean {
+  return settings.places !== undefined;
 }
