@@ -1,9 +1,9 @@
 // Plain JavaScript: it brings in the loader that reads TypeScript.
 import { register } from "tsx/esm/api";
 
+register();
 process.once("disconnect", () => process.exit()); // the server has gone
-process.once("message", async ({ module, input }) => {
-  register();
+process.on("message", async ({ module, input }) => {
   const { run } = await import(module);
   process.send({ result: await run(input) });
 });

@@ -1,40 +1,53 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { FairTurns } from "../store/FairTurns.ts";
 
-const MOST_MEGABYTES = 512;
 /** In milliseconds. */
 const USUAL_TIME = 120_000;
 const turns = new FairTurns(2);
 
+/** For whom something is made. What others get is made in other processes. */
+export interface Owner {
+  userId: string;
+  tenantId: string;
+}
+
+interface Order {
+  module: URL;
+  input: unknown;
+  owner: Owner;
+  /** In milliseconds. */
+  mostTime?: number;
+}
+
 interface Answer<Result> {
   id: number;
-  isDone: boolean;
-  result: Result;
+  /** None when the work has failed. */
+  answer?: { result: Result };
 }
 
 /**
- * Runs `run(input)` of a module in a process of its own: for work whose size a user decides. One that takes too much
- * memory or time ends alone, and the promise fails. A thread wouldn't do: while it renders a picture it can't be ended,
- * and the server's own files wait for the same few helpers. Input and result are plain data.
+ * Runs `run(input)` of a module in another process: for work whose size a user decides. One that takes too much memory or
+ * time ends alone, and the promise fails. A thread wouldn't do: while it renders a picture it can't be ended, and the
+ * server's own files wait for the same few helpers. Input and result are plain data.
  */
-export function runApart<Result = void>(module: URL, input: unknown, mostTime = USUAL_TIME): Promise<Result> {
-  return turns.take(() => start<Result>(module, input, mostTime));
+export function runApart<Result = void>(order: Order): Promise<Result> {
+  return turns.take(() => start<Result>(order), order.owner.userId);
 }
 
 let launcher: ChildProcess | undefined;
 let lastId = 0;
 let runningCount = 0;
 
-async function start<Result>(module: URL, input: unknown, mostTime: number): Promise<Result> {
+async function start<Result>({ module, input, owner, mostTime = USUAL_TIME }: Order): Promise<Result> {
   launcher ??= startLauncher();
   const { channel } = launcher;
   const handles = [launcher, channel];
   runningCount += 1;
   for (const handle of handles) handle?.ref(); // the server ends only when the work has
   try {
-    const order = { id: ++lastId, module: module.href, input, mostTime, mostMegabytes: MOST_MEGABYTES };
-    launcher.send(order);
-    return await answerTo<Result>(order.id, launcher);
+    const id = ++lastId;
+    launcher.send({ id, module: module.href, input, owner: `${owner.tenantId} ${owner.userId}`, mostTime });
+    return await answerTo<Result>(id, launcher);
   } finally {
     runningCount -= 1;
     if (runningCount === 0) for (const handle of handles) handle?.unref();
@@ -63,12 +76,12 @@ function answerTo<Result>(id: number, from: ChildProcess): Promise<Result> {
       from.off("message", hear);
       reject(new Error("The work has ended early: it failed, or took too much memory or time."));
     };
-    const hear = (answer: Answer<Result>) => {
-      if (answer.id !== id) return;
+    const hear = (message: Answer<Result>) => {
+      if (message.id !== id) return;
       from.off("exit", fail);
-      if (!answer.isDone) return fail();
+      if (!message.answer) return fail();
       from.off("message", hear);
-      resolve(answer.result);
+      resolve(message.answer.result);
     };
     from.on("message", hear);
     from.once("exit", fail);

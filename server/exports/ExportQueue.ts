@@ -99,7 +99,7 @@ export class ExportQueue {
       await store.transaction(() => store.exports.change(job, { isBegun: true }));
       // Read again now: the contents of all that wait could fill the memory.
       const file = await this.#plan(job, caller);
-      const { fileId } = await files.add((path) => writeFile(file, path), file.type, job);
+      const { fileId } = await files.add((path) => writeFile(file, path, job), file.type, job);
       const { size } = await stat(join(files.folder, fileId));
       await store.transaction(() => {
         store.exports.change(job, { fileId, size });

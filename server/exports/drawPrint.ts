@@ -5,6 +5,7 @@ import { clamp } from "../../src/base/numbers/clamp.ts";
 import { scale } from "../../src/base/numbers/scale.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { render } from "./drawings.ts";
+import type { Picture } from "./notesOnPictures.ts";
 import type { Block, PrintedTable } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
 
@@ -26,11 +27,6 @@ const longWord = /\S{60}(?=\S)/gu;
 /** In points. */
 const largest = { width: 240, height: 170 };
 const pictureSize = { width: 4 * largest.width, height: 4 * largest.height };
-/** A document can name one file a hundred times. */
-const pictureOf = memoize((order: string) => {
-  const [folder, drawing] = JSON.parse(order);
-  return render(drawing, folder, pictureSize);
-}, 100);
 const POINTS_PER_PIXEL = 0.75;
 /** In points. */
 const CODE_SIZE = 90;
@@ -38,14 +34,18 @@ const CODE_SIZE = 90;
 const LONGEST_CODE = 500;
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
+type PictureOf = (drawing: string) => Promise<Picture>;
+
 export async function drawPrint({ title, subtitle, blocks, folder }: Print): Promise<Pdf> {
+  /** A document can name one file a hundred times. */
+  const pictureOf = memoize((drawing) => render(JSON.parse(drawing), folder, pictureSize), 100);
   const pdf = new PDFDocument({ size: "A4", margin: MARGIN, bufferPages: true, info: { Title: title } });
   write(pdf, printable(title), "bold", 16);
   write(pdf, printable(subtitle), "regular", 9, colors.faint);
   for (const [at, block] of blocks.entries())
     if (block.kind === "page" || block.kind === "heading")
       drawHeading(pdf, block, blocks.slice(at + 1, at + 4));
-    else await draw(pdf, block, folder);
+    else await draw(pdf, block, pictureOf);
   numberPages(pdf);
   pdf.end();
   return pdf;
@@ -68,8 +68,8 @@ function drawHeading(pdf: Pdf, { kind, text }: Heading, following: readonly Bloc
   pdf.y += 3;
 }
 
-async function draw(pdf: Pdf, block: Exclude<Block, Heading>, folder: string): Promise<void> {
-  if (block.kind === "picture") return drawPicture(pdf, block, folder);
+async function draw(pdf: Pdf, block: Exclude<Block, Heading>, pictureOf: PictureOf): Promise<void> {
+  if (block.kind === "picture") return drawPicture(pdf, block, pictureOf);
   if (block.kind === "frame") return drawFrame(pdf, block);
   if (block.kind === "end") return drawLine(pdf);
   if (block.kind === "value") return drawValue(pdf, block.label, printable(block.text));
@@ -201,10 +201,14 @@ function drawCode(pdf: Pdf, text: string): void {
   });
 }
 
-async function drawPicture(pdf: Pdf, block: Block & { kind: "picture" }, folder: string): Promise<void> {
+async function drawPicture(
+  pdf: Pdf,
+  block: Block & { kind: "picture" },
+  pictureOf: PictureOf,
+): Promise<void> {
   const { label, width, fileId, layerId, previewId, notes } = block;
   const drawing = previewId ? { fileId: previewId } : { fileId, layerId, notes };
-  const picture = await pictureOf(JSON.stringify([folder, drawing])).catch(() => undefined); // a video, for one
+  const picture = await pictureOf(JSON.stringify(drawing)).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
   const ratio = Math.min(1 / 4, width ? (width * POINTS_PER_PIXEL) / picture.info.width : 1);
   const height = picture.info.height * ratio;

@@ -96,7 +96,7 @@ export class ImportRunner {
 
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
-      const { header, portions, delimiter, notes = [], refusal } = await readLines(source.bytes);
+      const { header, portions, delimiter, notes = [], refusal } = await readLines(source);
       if (refusal) throw new Refusal(400, refusal);
       const startReading = async () => {
         const { access, template } = this.#present(source);

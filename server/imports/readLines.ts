@@ -1,4 +1,4 @@
-import { runApart } from "../apart/runApart.ts";
+import { type Owner, runApart } from "../apart/runApart.ts";
 
 /** So many lines share a transaction; other requests and a cancel get their turn in between. */
 export const LINES_AT_ONCE = 25;
@@ -30,8 +30,9 @@ export interface Table extends Pick<Lines, "delimiter" | "notes"> {
 }
 
 /** The cells of an uploaded file, read in another process: small files can unpack to enormous ones. */
-export function readLines(bytes: Uint8Array): Promise<Lines> {
-  return runApart<Lines>(new URL("./parseFile.ts", import.meta.url), bytes).catch(() => ({
+export function readLines({ bytes, caller }: { bytes: Uint8Array; caller: Owner }): Promise<Lines> {
+  const module = new URL("./parseFile.ts", import.meta.url);
+  return runApart<Lines>({ module, input: bytes, owner: caller }).catch(() => ({
     header: [],
     portions: [],
     refusal: "The file can't be read: it takes too much memory or time.",

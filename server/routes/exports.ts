@@ -115,7 +115,7 @@ export function exportRoutes(app: Api, server: Server): void {
         orders.map(async (order, index) => {
           const print = await planFile(store, { kind: "pdf", order, caller, folder: files.folder });
           const path = join(folder, String(index));
-          await writeFile(print, path);
+          await writeFile(print, path, caller);
           return { name: print.name, path };
         }),
       );
