@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { TestClient } from "../server/testing/TestClient.ts";
+import { Const } from "../src/base/reference/Const.ts";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { control, field, page as pageOf } from "./everyControl.ts";
 import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
@@ -35,11 +36,18 @@ let vexo: Vexo;
 let admin: TestClient;
 let templateId: string;
 
+async function addTemplate(draft: typeof template & { mergeTemplates?: object[] }): Promise<string> {
+  return (await admin.post("template/", { ...draft, ...rebuildDataSchema(draft) })).json.templateId;
+}
+
+async function addDocument(of: string, title: string, key: string): Promise<void> {
+  await admin.post("form/", { templateId: of, title, files: [], data: [{ k: key, v: title }] });
+}
+
 beforeAll(async () => {
   vexo = await openVexo();
   admin = await TestClient.signedIn(vexo.address);
-  const { json } = await admin.post("template/", { ...template, ...rebuildDataSchema(template) });
-  templateId = json.templateId;
+  templateId = await addTemplate(template);
 });
 afterAll(() => vexo.end());
 
@@ -120,6 +128,54 @@ test.each([1, 4])(
   },
 );
 
+test("what is typed right after a document is made of another one, or pasted into, is all in its first field", async () => {
+  const action = Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE;
+  const visitId = await addTemplate({
+    ...template,
+    name: "Visit",
+    titleTpl: "{visit}",
+    pages: [pageOf("Visit", [text("visit"), control("mergeform", { text: "Take In" })])],
+    mergeTemplates: [{ targetId: "in", templateId, name: "Take In", action, skipDefaultData: true }],
+  });
+  await addDocument(visitId, "Visit to Porto", "visit");
+  await addDocument(templateId, "Goods of Porto", "order");
+  const page = await signIn(await vexo.newDevice());
+  const openMenu = async (title: string) => {
+    const row = page.getByRole("treegrid", { name: "Documents" }).getByRole("row").filter({ hasText: title });
+    await button(row, "Document menu").click();
+  };
+  const entry = (name: string) => page.getByRole("menuitem", { name, exact: true });
+  const ways = {
+    async "its menu"() {
+      await openMenu("Visit to Porto");
+      await entry("New").hover();
+      await entry("Create new form").click();
+    },
+    async "a button in it"() {
+      await page.getByText("Visit to Porto").click();
+      await press(page, "Take In");
+    },
+    async "its copy"() {
+      await openMenu("Visit to Porto");
+      await entry("Copy To Clipboard").click();
+      await openMenu("Goods of Porto");
+      await entry("Edit & Paste From Clipboard").click();
+    },
+  };
+  for (const [way, go] of Object.entries(ways)) {
+    await page.getByRole("tab", { name: "Portal", exact: true }).click();
+    await page.getByLabel("Search documents").fill("Porto");
+    await page.keyboard.press("Enter");
+    await page.getByText("Goods of Porto").waitFor();
+    await vexo.order({ path: "form/*", delay: 300 });
+    await go();
+    await type(page, " FO-50001");
+    const order = page.getByLabel("order", { exact: true });
+    await expect.poll(() => order.inputValue(), { message: way }).toMatch(/^(Goods of Porto)? FO-50001$/);
+    await press(page, "Exit");
+  }
+});
+
 test("the second press of a double one enters nothing in the document that the first has opened", async () => {
   const page = await signIn(await vexo.newDevice());
   const pressTwice = async (target: Locator) => {
@@ -143,8 +199,7 @@ test("the second press of a double one enters nothing in the document that the f
 });
 
 test("whoever presses another field while a document is still loading doesn't type into the first one", async () => {
-  const data = [{ k: "order", v: "FO-2" }];
-  await admin.post("form/", { templateId, title: "FO-2", files: [], data });
+  await addDocument(templateId, "FO-2", "order");
   const page = await signIn(await vexo.newDevice());
   await openDocument(page, "FO-2");
   const { x, y } = (await page.getByLabel("style", { exact: true }).boundingBox())!;

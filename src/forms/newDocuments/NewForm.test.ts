@@ -160,7 +160,7 @@ test("a batch names the rows that failed, and tries them again with the same val
   });
   const rows = Object.keys(sent);
   const batch = { forms: sources(1), plucks: rows, mergeOptions: {}, isBatchCreate: true };
-  const made = await NewForm.createFromOptions({ ...batch, prefillData: [{ k: "a", v: 1 }] });
+  const made = await NewForm.createFromOptions(opener, { ...batch, prefillData: [{ k: "a", v: 1 }] });
   expect(made?.forms.map(({ formId }) => formId)).toEqual(rows);
   expect(box.mock.calls[0][0].message).toMatch(/^1 document created and uploaded.*<br>Row 4<br>Row 5$/);
   expect(sent["rows.3."]).toEqual(Array(3).fill([expect.any(String), [{ k: "a", v: 1 }]]));
@@ -174,7 +174,7 @@ test.each([
 ])("a batch for the partners %j asks first", async (syncTo, question) => {
   const confirm = vi.spyOn(UI, "confirm").mockClear().mockResolvedValue(false);
   const batch = { forms: sources(1), plucks: ["rows.0.", "rows.1."], isBatchCreate: true };
-  expect(await NewForm.createFromOptions({ ...batch, mergeOptions: { syncTo } })).toBeUndefined();
+  expect(await NewForm.createFromOptions(opener, { ...batch, mergeOptions: { syncTo } })).toBeUndefined();
   expect(confirm).toHaveBeenCalledExactlyOnceWith("Please Confirm", question);
 });
 
@@ -185,7 +185,7 @@ test("where the server chooses a target for single documents, each gives one of 
     if (formIds.length > 1) return new Response("", { status: 422 });
     return Response.json({ createRemote: true, form: { formId: `of ${formIds}` } });
   });
-  const made = await NewForm.createFromOptions({ forms: sources(2), mergeOptions: {} });
+  const made = await NewForm.createFromOptions(opener, { forms: sources(2), mergeOptions: {} });
   expect(confirm).toHaveBeenCalledExactlyOnceWith("Please Confirm", "Create 2 new documents?");
   expect(made).toMatchObject({ isBatchCreate: true, forms: [{ formId: "of f0" }, { formId: "of f1" }] });
 });

@@ -21,7 +21,7 @@ export const NewForm = {
     const options = await getNewFormOptions(opener, request);
     if (!options) return undefined;
     if (options.forms.length) {
-      const result = await createFromOptions(options);
+      const result = await createFromOptions(opener, options);
       return result && { ...result, isMerge: true };
     }
 

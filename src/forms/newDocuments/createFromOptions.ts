@@ -3,10 +3,11 @@ import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { wasShown } from "../../core/errors/handleError";
-import { withProgress } from "../../core/requests/withProgress";
+import { PATIENCE, withProgress } from "../../core/requests/withProgress";
 import { FormService } from "../../data/documents/FormService";
 import type { MergeOrigin, MergeRequest, MergeResult } from "../../data/documents/mergeForms";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 
 /** What new documents are made of, as the user chose it. */
@@ -16,22 +17,30 @@ export interface NewFormOptions extends Omit<MergeRequest, "progress" | "isCance
 }
 
 /** Creates the documents, several only after a question. Nothing when the user says no. */
-export async function createFromOptions(options: NewFormOptions): Promise<MergeResult | undefined> {
-  if (!options.isBatchCreate) return createOne(options);
+export async function createFromOptions(
+  opener: Pick<AnyController, "underMask">,
+  options: NewFormOptions,
+): Promise<MergeResult | undefined> {
+  if (!options.isBatchCreate) return createOne(opener, options);
   const question = `Create ${counted(countOf(options), "new document")}?`;
   return countOf(options) && (await UI.confirm("Please Confirm", question))
     ? createBatch(options)
     : undefined;
 }
 
-async function createOne(options: NewFormOptions): Promise<MergeResult | undefined> {
+/** What is typed meanwhile is meant for the document: no window that counts takes it. */
+async function createOne(
+  opener: Pick<AnyController, "underMask">,
+  options: NewFormOptions,
+): Promise<MergeResult | undefined> {
   const failures = new Map<MergeOrigin, unknown>();
-  const result = await create(options, failures).catch((error) => {
+  const made = opener.underMask(() => create(options, failures, PATIENCE));
+  const result = await made.catch((error) => {
     if ([...failures.values()].some(isForEach)) return undefined;
     if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
     throw error;
   });
-  return result ?? createFromOptions({ ...options, isBatchCreate: true });
+  return result ?? createFromOptions(opener, { ...options, isBatchCreate: true });
 }
 
 /** What has failed is named, and can be tried again with all that was chosen and entered for it. */
@@ -50,10 +59,16 @@ async function createBatch(options: NewFormOptions): Promise<MergeResult | undef
   return made && later ? joined(made, later) : (made ?? later);
 }
 
-function create(options: NewFormOptions, failures: Map<MergeOrigin, unknown>): Promise<MergeResult> {
+function create(
+  options: NewFormOptions,
+  failures: Map<MergeOrigin, unknown>,
+  after?: number,
+): Promise<MergeResult> {
   const onFailure = (origin: MergeOrigin, error: unknown) => failures.set(origin, error);
-  return withProgress(undefined, (progress, isCancelled) =>
-    FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
+  return withProgress(
+    undefined,
+    (progress, isCancelled) => FormService.getMerge({ ...options, progress, isCancelled, onFailure }),
+    after,
   );
 }
 

@@ -18,10 +18,11 @@ function withActions() {
 const listed = (values = {}) => new FormIO({ formId: id(1), templateId: "t", ...values });
 
 test("a paste that fails gives back only the copy that it has taken itself", async () => {
-  const { actions, browser, last, asked } = withActions();
+  const { actions, browser, last, asked, clock } = withActions();
   vi.spyOn(FormService, "getView").mockResolvedValue(new Form({ templateId: "gone" }));
   actions.populateFrom(listed({ formId: id(2) }));
   const pasted = actions.populateTo(listed(), id(2));
+  await clock.advance(100);
   await vi.waitFor(async () => (await last(`GET form/${id(1)}/`)).answer({ formId: id(1), templateId: "t" }));
   await vi.waitFor(async () => (await last(`DELETE form/${id(1)}/lock`)).answer({}));
   await pasted;
@@ -29,7 +30,9 @@ test("a paste that fails gives back only the copy that it has taken itself", asy
 
   const own = new Form({ formId: id(1), dirty: true });
   Forms.add(own);
-  await actions.populateTo(listed(), id(2));
+  const refused = actions.populateTo(listed(), id(2));
+  await clock.advance(100);
+  await refused;
   expect([Forms.records, asked.length]).toEqual([[own], 2]);
 });
 

@@ -1,7 +1,8 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { html, trusted } from "../../base/text/html";
 import { app } from "../../core/app";
-import { withProgress } from "../../core/requests/withProgress";
+import type { ReportProgress } from "../../core/requests/Queue";
+import { PATIENCE, withProgress } from "../../core/requests/withProgress";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -120,17 +121,20 @@ export class FormActions {
     UI.ghostMsg("Copied to clipboard.");
   }
 
-  /** Takes a document for editing, and opens it with the data of another one pasted in. */
+  /** Takes a document for editing, and opens it with the data of another one pasted in. What is typed meanwhile is meant for it. */
   async populateTo(target: FormIO, sourceId: string): Promise<void> {
     const isStillThere = stayingAt(this.host);
-    try {
+    const paste = async (progress: ReportProgress, isCancelled: () => boolean) => {
       const source = await FormService.getView(sourceId, undefined, target.formId);
       if (!isStillThere()) return;
-      const populated = await withProgress(this.host, async (progress, isCancelled) => {
-        const [download] = await FormService.download([target], progress, isCancelled);
-        return download?.status === "fulfilled" ? populateOrGiveBack(source, download.value) : undefined;
+      const [download] = await FormService.download([target], progress, isCancelled);
+      return download?.status === "fulfilled" ? populateOrGiveBack(source, download.value) : undefined;
+    };
+    try {
+      await this.host.underMask(async () => {
+        const populated = await withProgress(this.host, paste, PATIENCE);
+        if (populated) app.fire("opensavedform", populated, { defaultSelectIncomingData: true });
       });
-      if (populated) app.fire("opensavedform", populated, { defaultSelectIncomingData: true });
     } finally {
       this.host.setInherited("populateSourceForm", undefined);
     }

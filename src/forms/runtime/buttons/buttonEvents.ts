@@ -127,7 +127,7 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
   const options = await getNewFormOptions(panel, { forms, pluckKey, animateTarget: button.element });
   if (!options) return;
   if (!tableKey) {
-    const result = await createFromOptions({
+    const result = await createFromOptions(panel, {
       ...options,
       rowNames,
       plucks: button.keyPath ? [button.keyPath] : null,
@@ -144,7 +144,9 @@ async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
     records: rows,
     template,
   });
-  const mergeResult = plucks?.length ? await createFromOptions({ ...options, rowNames, plucks }) : undefined;
+  const mergeResult = plucks?.length
+    ? await createFromOptions(panel, { ...options, rowNames, plucks })
+    : undefined;
   if (mergeResult) await panel.exit([{ type: "newForm", mergeResult }]);
 }
 
