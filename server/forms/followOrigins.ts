@@ -27,6 +27,7 @@ import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { MergeRelation, Template } from "../records/Template.ts";
 import { companiesOf } from "../store/FormTable.ts";
+import { type Given, givenContent, packGiven } from "../store/Given.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
@@ -34,7 +35,6 @@ import { noRelation, relationOf } from "../templates/relationOf.ts";
 import { countedIn } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { comesToLight, filledKeys, type Sight, sightsAt } from "./Sight.ts";
-import { type Given, givenContent, packGiven } from "./tieToOrigins.ts";
 
 /** How a document was made from others that have changed since it has followed them. */
 export function changedDescents({ descents, formVersions }: Store, formId: string): Descent[] {

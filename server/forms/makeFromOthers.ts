@@ -14,13 +14,13 @@ import { withOwnResults } from "../contents/refreshDerived.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { MergeRelation, Template } from "../records/Template.ts";
+import { packGiven } from "../store/Given.ts";
 import { restrictionFor } from "../store/restrictionFor.ts";
 import { chooseRelation, type MergeOptions, valuesOf } from "./chooseRelation.ts";
 import { canBeSent } from "./contentFrom.ts";
 import { markersIn, mergeFor } from "./contentsFor.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { Succession } from "./Succession.ts";
-import { packGiven } from "./tieToOrigins.ts";
 import { partnerAs } from "./viewTemplate.ts";
 
 export const TOO_LONG =

@@ -1,23 +1,8 @@
-import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { clock } from "../../src/base/dates/clock.ts";
-import type { FieldMap } from "../contents/Making.ts";
-import type { KnownPlaces } from "../contents/mergeForms.ts";
 import type { Descent, Standing } from "../records/Descent.ts";
 import type { Form } from "../records/Form.ts";
-import type { FormContent } from "../records/FormContent.ts";
-import type { MergeRule } from "../records/Template.ts";
 import type { Store } from "../store/openStore.ts";
 import type { FormAccess } from "./FormAccess.ts";
-
-/** What the server has last put into a document, unpacked. */
-export interface Given extends FormContent, KnownPlaces {
-  /** The data keys that weren't given to its maker. Nothing where the documents that it is to replace can't give way to it. */
-  withheld?: string[];
-  /** Where the fields of those documents lie in it. */
-  fieldMap?: FieldMap;
-  /** The rules that put its rows together, which they go by from then on. */
-  rules?: MergeRule[];
-}
 
 /** The present state of documents. Their versions can be a little ahead of the clock. */
 export function standingOf(
@@ -44,21 +29,6 @@ export function noteOrigins(
   const present = standingOf(store, origins.originIds, { pluck, unnamed: {} });
   store.descents.put({ relationshipId, tenantId: caller.tenantId, ...origins, present });
   store.given.put({ relationshipId, packed: given });
-}
-
-/** A content as it is kept here: it can be long, and is seldom read. */
-export function packGiven(content: Given): string {
-  return deflateRawSync(JSON.stringify(content), { level: 1 }).toString("base64");
-}
-
-/** What the server has last put into a document; nothing where an earlier server has made it. */
-export function givenContent(store: Store, relationshipId: string): Given | undefined {
-  const given = store.given.get(relationshipId);
-  return given && unpackGiven(given.packed);
-}
-
-export function unpackGiven(packed: string): Given {
-  return JSON.parse(inflateRawSync(Buffer.from(packed, "base64")).toString());
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */

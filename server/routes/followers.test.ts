@@ -21,7 +21,7 @@ const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
 const common = { pages: pages("lot", "price", "note"), keyMap, calculations, published: true };
 const entries = (values: Values) => Object.entries(values).map(([k, v]) => ({ k, v }));
 /** Values with the result that devices send beside them. */
-const worked = (values: Values) => ("lot" in values ? { ...values, double: Number(values.lot) * 2 } : values);
+const worked = (values: Values) => ("lot" in values ? { double: Number(values.lot) * 2, ...values } : values);
 
 beforeAll(async () => {
   examples = await signInExamples();
@@ -56,9 +56,10 @@ async function makeFrom(formId: string, members = {}) {
   return (await examples.admin.post("form/merge/", { formIds: [formId], targetId: "1", ...members })).json;
 }
 /** Leaves documents as an earlier server has made them, which kept nothing beside them. */
-function forgetGiven() {
+const forgetGiven = () => inDatabase("DELETE FROM given");
+function inDatabase(change: string) {
   const database = new Sqlite(join(examples.server.dataFolder, "vexo.db"));
-  database.exec("DELETE FROM given");
+  database.exec(change);
   database.close();
 }
 /** What was entered or taken over. A result beside it fits it. */
@@ -493,16 +494,23 @@ test("who may no longer see a document isn't told what has followed since, howev
   await admin.put(path, { create: null, userRoleIds: [examples.inspectorRole.roleId] });
 });
 
-test("whoever waits when the server stops right after an edit follows once it runs again", async () => {
+test("once the server runs again, whoever has waited follows; a result that an earlier one has taken back comes right, and a typed one stays", async () => {
+  const [wrong] = (await makeFrom(await create({ lot: 1 }))).forms;
+  const [typed] = (await makeFrom(await create({ lot: 1 }))).forms;
+  await edit(wrong.formId, { lot: 3, double: 2 });
+  await edit(typed.formId, { lot: 3, double: 5 });
   const origin = await create({ lot: 1 });
   const made = await Promise.all(Array.from({ length: 30 }, () => makeFrom(origin)));
   const followers = made.map(({ forms: [{ formId }] }) => formId);
   await edit(origin, { lot: 2 });
   await examples.server.stop();
+  inDatabase("PRAGMA user_version = 8");
 
   const server = await startTestServer(examples.server.dataFolder);
   onTestFinished(() => server.stop());
   const admin = await TestClient.signedIn(server.address);
   const lots = () => Promise.all(followers.map(async (formId) => (await valuesOf(formId, admin)).lot));
   await expect.poll(lots).toEqual(followers.map(() => 2));
+  expect(await valuesOf(wrong.formId, admin)).toEqual({ lot: 3 });
+  expect((await admin.get(`form/${typed.formId}`)).json.data).toContainEqual({ k: "double", v: 5 });
 });

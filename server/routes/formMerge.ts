@@ -13,7 +13,7 @@ import { Succession } from "../forms/Succession.ts";
 import { shareForm, sharesWithout } from "../forms/shareForm.ts";
 import { successorKeys } from "../forms/successorKeys.ts";
 import { tellOfStaying } from "../forms/tellOfStaying.ts";
-import { noteOrigins, unpackGiven } from "../forms/tieToOrigins.ts";
+import { noteOrigins } from "../forms/tieToOrigins.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
@@ -21,6 +21,7 @@ import { dataEntries } from "../http/sentValues.ts";
 import type { Form } from "../records/Form.ts";
 import type { FormContent } from "../records/FormContent.ts";
 import type { Item } from "../records/Item.ts";
+import { unpackGiven } from "../store/Given.ts";
 import { copyWith } from "../store/LongMembers.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 

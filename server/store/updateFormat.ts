@@ -2,13 +2,14 @@ import { Collection } from "./Collection.ts";
 import { UnusableFolder } from "./claimFolder.ts";
 import type { Database } from "./Database.ts";
 import type { Store } from "./openStore.ts";
+import { renewTakenResults } from "./renewTakenResults.ts";
 import { sql } from "./sql.ts";
 
 /**
  * Of the stored data. Raise it with each change that an earlier server would misread: from then on, that one refuses the folder.
  * The texts of all documents are then indexed anew, which a change in what searches read needs, too.
  */
-const FORMAT = 8;
+const FORMAT = 9;
 
 /** A later server may have noted a format that this one can't read. */
 export function mustKnowFormat(database: Database, folder: string): void {
@@ -27,6 +28,7 @@ export async function updateFormat(store: Store, database: Database): Promise<vo
     listLastWrites(database);
     packBrought(database);
     setUsersApart(store);
+    renewTakenResults(store, database);
     store.forms.texts.renew();
   });
   for (const part of Object.values(store))
