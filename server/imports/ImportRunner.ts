@@ -180,8 +180,7 @@ export class ImportRunner {
     }
     const { same, others } = await findCalled(reader, marked, known);
     for (const line of [...same, ...others]) known.add(line);
-    const changed = others.filter((line) => marked.get(line)!.id); // a wrong cell can be a list item's former name
-    const differing = describeCalled(changed, (count) => {
+    const differing = describeCalled(others, (count) => {
       const differ = count === 1 ? "differs" : "differ";
       return `${count} of them ${differ} from the document with the same ${reader.namingColumns}`;
     });
@@ -280,8 +279,8 @@ async function* documentsCalled(
 /** The lines that would make a document that is called like that of another line. */
 function findAlike(marked: ReadonlyMap<number, LineMarks>, known: ReadonlySet<number>): number[] {
   const taken = new Set([...known].flatMap((line) => marked.get(line)!.names));
-  return [...marked].flatMap(([line, { id, names }]) => {
-    if (!id || known.has(line)) return [];
+  return [...marked].flatMap(([line, { isWrong, names }]) => {
+    if (isWrong || known.has(line)) return [];
     const isAlike = names.some((name) => taken.has(name));
     for (const name of names) taken.add(name);
     return isAlike ? line : [];

@@ -72,8 +72,10 @@ interface Spelling extends Pick<Import, "map"> {
 
 /** What a line is known by. */
 export interface LineMarks {
-  /** What `idOf` gives for it, or the empty text where it is wrong. */
+  /** What `idOf` gives for it. */
   id: string;
+  /** Whether it makes no document, as one of its cells is wrong. */
+  isWrong: boolean;
   /** What its documents are called, also where another cell is wrong. */
   names: string[];
   /** The document that it was exported from, where they are called nothing. */
@@ -177,15 +179,15 @@ export class LineReader {
 
   /** Nothing where a line is empty. Patterns needn't be checked: nothing was made of what doesn't match them. */
   marksOf(cells: readonly unknown[]): LineMarks | undefined {
-    const data = this.#readIfRight(cells);
+    const data = ifRight(() => this.read(cells));
     if (data && !data.length) return undefined;
     const naming = cells.map((cell, index) => (this.#columns[index]?.isNaming ? cell : undefined));
-    const named = data ?? this.#readIfRight(naming) ?? [];
+    const named = data ?? ifRight(() => this.read(naming)) ?? [];
     const names = this.template.primaryKeyStringTemplates.flatMap((pattern) =>
       expandTemplate(pattern, named),
     );
     const formId = names.length ? "" : String(cells[this.#idColumn] ?? "");
-    return { id: data ? this.idOf(data) : "", names, formId };
+    return { id: this.idOf(data ?? this.#readLoosely(cells)), isWrong: !data, names, formId };
   }
 
   /** What `marksOf` gives as the id of a line that says the same as a document, as far as the file has columns for that. */
@@ -214,13 +216,15 @@ export class LineReader {
     return createHash("sha256").update(JSON.stringify(line)).digest("base64");
   }
 
-  #readIfRight(cells: readonly unknown[]): DataEntry[] | undefined {
-    try {
-      return this.read(cells);
-    } catch (error) {
-      if (error instanceof Refusal) return undefined;
-      throw error;
-    }
+  /** What can't be read counts as it is written: documents, too, keep the name of an item that has another one by now. */
+  #readLoosely(cells: readonly unknown[]): DataEntry[] {
+    return this.#columns.flatMap((column, index) => {
+      const text = textOf(cells[index], column?.field.type);
+      if (!column || !text) return [];
+      const { component, field } = column;
+      const key = component && takesSeveral(component) ? `${field.key}.0._` : field.key;
+      return ifRight(() => this.#entriesOf(column, cells[index], text)) ?? { k: key, v: text };
+    });
   }
 
   /** Whether a rule narrows what a field offers by what others hold. */
@@ -279,7 +283,7 @@ export class LineReader {
     { head, field, component, choices }: Column,
     cell: unknown,
     text: string,
-    filterValue: unknown,
+    filterValue?: unknown,
   ): DataEntry[] | undefined {
     if (FORMULA_ERROR.test(text)) return undefined;
     if (component && takesSeveral(component))
@@ -347,6 +351,15 @@ function numberIn(cell: unknown, component: PageComponent = { xtype: "" }): numb
 
 function isRounded(cell: unknown): cell is RoundedCell {
   return typeof cell === "object" && cell !== null && "places" in cell;
+}
+
+function ifRight<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
 }
 
 /** A whole number such as 1.500, whose mark can only part thousands, written so that it says this everywhere: 1.500,0. */

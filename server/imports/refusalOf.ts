@@ -3,6 +3,7 @@ import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { readTime } from "../../src/base/dates/readTime.ts";
 import { roundTo } from "../../src/base/numbers/decimals.ts";
 import { limitError } from "../../src/base/numbers/numberLimits.ts";
+import { controlType } from "../../src/base/templates/controlTypes.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { validationTypes } from "../../src/base/text/validationTypes.ts";
@@ -17,10 +18,10 @@ export function refusalOf(field: PageComponent, value: unknown, today: Date): st
 function numberRefusal(field: PageComponent, value: number): string | undefined {
   const places = placesOf(field);
   if (roundTo(value, places) !== value) return places ? `At most ${places} decimals` : "Whole numbers only";
-  const ends = field.xtype === "touchslider" ? { minValue: 0, maxValue: 100 } : {};
+  const { minValue, maxValue } = controlType(field.xtype).numbers ?? {};
   return limitError(value, {
-    minValue: field.minValue ?? ends.minValue,
-    maxValue: field.maxValue ?? ends.maxValue,
+    minValue: field.minValue ?? minValue,
+    maxValue: field.maxValue ?? maxValue,
   });
 }
 

@@ -532,7 +532,7 @@ test("a line is there already where a document has what identifies it, whatever 
   ]);
   const known = [first[0], "PK-1;changed", "PK-2;a", "PK-2;b", "PK-3;a;never"];
   const later = [...known, "PK-3;b", "PK-10;a"].join("\n");
-  const differing = '1 of them differs from the document with the same "The Order" (line 2).';
+  const differing = '2 of them differ from the document with the same "The Order" (lines 2, 5).';
   expect((await endOf(later, id, "?repeated=ask")).question).toMatchObject({ known: 4, lines: 6, differing });
   expect(await imported(later, id)).toEqual([
     "2 documents created.",
@@ -581,6 +581,27 @@ test.each([
     expect(await valuesOf(`${name}-3`)).toEqual({ order: `${name}-3`, lot: "a" });
   },
 );
+
+test("of known lines with a list item's former name, those are named that were changed besides", async () => {
+  const { admin } = examples;
+  const list = { name: "Vendors", valueField: true, items: [{ id: "1", t: "Lotus", v: "LOT" }] };
+  const { listId } = (await admin.post("list/", list)).json;
+  const fields = [
+    { xtype: "textfield", key: "order" },
+    { xtype: "numberfield", key: "lot" },
+  ];
+  const vendor = { ...choice, key: "vendor", itemId: "_vendor" };
+  const id = await addImport([...fields, vendor], [{ key: "_vendor", listId, type: "user" }], {
+    primaryKeyStringTemplates: ["{order}"],
+  });
+  await imported("order;vendor;lot\nFN-1;Lotus;5\nFN-2;Lotus;5", id);
+  await admin.put(`list/${listId}`, { ...list, items: [{ id: "1", t: "Lotus Ltd.", v: "LOT" }] });
+  expect(await imported("order;vendor;lot\nFN-1;Lotus;5\nFN-2;Lotus;6", id)).toEqual([
+    "0 documents created.",
+    "2 of 2 lines are there already, and left out.",
+    '1 of them differs from the document with the same "order" (line 3).',
+  ]);
+});
 
 test("whoever wants to be asked is shown unknown columns before there are documents", async () => {
   const lines = "order;Nonsense\nIM-1041;x";
