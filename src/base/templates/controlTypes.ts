@@ -34,6 +34,8 @@ export interface ControlType {
   keyMapDefs?: readonly StoredValue[] | StoredValuesOf;
   /** Type of the plain value; text when not given. */
   dataType?: "number" | "date" | "time" | "boolean" | "file" | "attachment";
+  /** Which numbers it takes where the template doesn't say so, by the same settings as there. */
+  numbers?: { minValue?: number; maxValue?: number; decimalPrecision?: number };
   isFormField?: boolean;
   isMeasurementTable?: boolean;
   /** What lies under the control's key belongs to it: it is no container. */
@@ -129,9 +131,9 @@ const types = new Map<string, ControlType>(
     pagenumber: field,
     pagestotal: field,
     "vexo-qrcode": notice,
-    numberfield: { ...field, dataType: "number" },
-    "vexo-fractionfield": { ...field, dataType: "number" },
-    touchslider: { ...field, dataType: "number" },
+    numberfield: { ...field, dataType: "number", numbers: { decimalPrecision: 2 } },
+    "vexo-fractionfield": { ...field, dataType: "number", numbers: { decimalPrecision: 12 } },
+    touchslider: { ...field, dataType: "number", numbers: { minValue: 0, maxValue: 100 } },
     datefield: { ...field, dataType: "date" },
     timefield: { ...field, dataType: "time" },
     checkbox: choice,
@@ -156,7 +158,7 @@ const types = new Map<string, ControlType>(
     gridcolumn: column,
     countercol: column,
     gridcol: column,
-    numbercol: { ...column, dataType: "number" },
+    numbercol: { ...column, dataType: "number", numbers: { decimalPrecision: 2 } },
     datecol: { ...column, dataType: "date" },
     timecol: { ...column, dataType: "time" },
     listcol: column,

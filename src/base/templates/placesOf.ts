@@ -1,3 +1,8 @@
+import { controlType } from "./controlTypes";
+
+/** More are noise. */
+const MOST_PLACES = 12;
+
 interface NumberSettings {
   xtype: string;
   allowDecimals?: unknown;
@@ -7,6 +12,5 @@ interface NumberSettings {
 /** As many decimals as the fields of the type keep, unless the template says so. */
 export function placesOf({ xtype, allowDecimals, decimalPrecision }: NumberSettings): number {
   if (allowDecimals === false) return 0;
-  const usual = ["numberfield", "numbercol"].includes(xtype) ? 2 : 12;
-  return Number(decimalPrecision ?? usual);
+  return Number(decimalPrecision ?? controlType(xtype).numbers?.decimalPrecision ?? MOST_PLACES);
 }

@@ -5,6 +5,7 @@ import { fractionText } from "../numbers/fractions";
 import { plainNumber } from "../numbers/numberFormat";
 import { numberInCell, numberInField } from "../numbers/shownNumbers";
 import { isBlank } from "../values/isEmpty";
+import { controlType } from "./controlTypes";
 import type { PageComponent } from "./PageComponent";
 
 /** A value as its field or column shows it to whoever reads the document. */
@@ -26,13 +27,12 @@ export function shownText(value: unknown, field: PageComponent): string {
 }
 
 function numberText(value: number, field: PageComponent & { format?: string }): string {
-  const { xtype, showDecimal, allowDecimals, decimalPrecision } = field;
-  const places = typeof decimalPrecision === "number" ? decimalPrecision : undefined;
-  const look = { format: field.format, allowDecimals: allowDecimals !== false, decimalPrecision: places };
+  const { xtype, format, showDecimal, allowDecimals, decimalPrecision } = field;
+  const usual = controlType(xtype).numbers?.decimalPrecision;
+  if (usual === undefined) return plainNumber(value);
+  const places = typeof decimalPrecision === "number" ? decimalPrecision : usual;
+  const look = { format, allowDecimals: allowDecimals !== false, decimalPrecision: places };
   if (xtype === "numbercol") return numberInCell(value, look);
-  if (xtype === "numberfield") return numberInField(value, look);
-  if (xtype !== "vexo-fractionfield") return plainNumber(value);
-  return value && !showDecimal
-    ? fractionText(value)
-    : numberInField(value, { ...look, decimalPrecision: places ?? 12 });
+  const isFraction = xtype === "vexo-fractionfield" && value !== 0 && !showDecimal;
+  return isFraction ? fractionText(value) : numberInField(value, look);
 }

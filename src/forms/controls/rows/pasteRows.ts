@@ -1,13 +1,13 @@
 import { dateSpelling } from "../../../base/dates/dateSpelling";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
+import { controlType } from "../../../base/templates/controlTypes";
+import { placesOf } from "../../../base/templates/placesOf";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import { inOneLine } from "../../../base/text/strings";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import { BaseField } from "../../../ui/fields/BaseField";
 import { DateField } from "../../../ui/fields/DateField";
-import { NumberField } from "../../../ui/fields/NumberField";
-import { Slider } from "../../../ui/fields/Slider";
 import { tellOfMisfits } from "../../../ui/grid/clipboard/tellOfMisfits";
 import type { Repeatable } from "./Repeatable";
 
@@ -36,13 +36,13 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
 
 /** What the user can't change, a paste doesn't change either. What doesn't fit is told, and its field empty. */
 function put(cells: readonly { field: Component; text: string }[]): void {
-  const isNumeric = (field: Component) => field instanceof NumberField || field instanceof Slider;
+  const isNumeric = ({ type }: Component) => controlType(type).dataType === "number";
   const isDate = (field: Component) => field instanceof DateField;
   const textsOf = (isMeant: (field: Component) => boolean) =>
     cells.filter(({ field }) => isMeant(field)).map(({ text }) => text);
   const [spellNumber, spellDate] = [ownSpelling(textsOf(isNumeric)), dateSpelling(textsOf(isDate))];
   const spell = (field: Component, text: string) => {
-    if (isNumeric(field)) return spellNumber(text, Number(field.get("decimalPrecision")));
+    if (isNumeric(field)) return spellNumber(text, placesIn(field));
     if (isDate(field)) return spellDate(text);
     return field.get("multiline") ? text : inOneLine(text);
   };
@@ -53,4 +53,11 @@ function put(cells: readonly { field: Component; text: string }[]): void {
     return true;
   });
   tellOfMisfits(misfits.map(({ text }) => text));
+}
+
+function placesIn(field: Component): number {
+  const [allowDecimals, decimalPrecision] = ["allowDecimals", "decimalPrecision"].map((name) =>
+    field.get(name),
+  );
+  return placesOf({ xtype: field.type, allowDecimals, decimalPrecision });
 }
