@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import type { Component, ComponentClass } from "../Component";
+import type { Component } from "../Component";
 
 type Drawing = (props: { component: Component }) => ReactNode;
 type AnyClass = abstract new (...args: never[]) => Component;
@@ -9,7 +9,7 @@ const drawings = new Map<AnyClass, Drawing>();
 
 /** Draws any component, each as its class, or the nearest one above it, is drawn. */
 export function ComponentView({ component }: { component: Component }): ReactNode {
-  const Draw = drawingOf(component.constructor as ComponentClass);
+  const Draw = drawingOf(component);
   return <Draw component={component} />;
 }
 
@@ -27,12 +27,10 @@ export function drawComponents<C extends Component>(
   );
 }
 
-function drawingOf(Class: AnyClass): Drawing {
-  const known = drawings.get(Class);
-  if (known) return known;
-  const Base = Object.getPrototypeOf(Class) as AnyClass | null;
-  if (!Base?.prototype) throw new Error(`Nothing says how a ${Class.name} is drawn.`);
-  const inherited = drawingOf(Base);
-  drawings.set(Class, inherited);
-  return inherited;
+function drawingOf(component: Component): Drawing {
+  for (let Class = component.constructor as AnyClass; Class.prototype; Class = Object.getPrototypeOf(Class)) {
+    const draw = drawings.get(Class);
+    if (draw) return draw;
+  }
+  throw new Error(`Nothing says how a "${component.type}" is drawn.`);
 }
