@@ -1,9 +1,10 @@
 import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { RequestError } from "../../base/transfer/http";
 
 /**
- * Hears "+" for each transfer asked for and "-" for each attempt that has ended; false cancels what waits. In between, numbers
- * say how much more of it has moved, or less where it begins anew: they add up to 0 before the "-".
+ * Hears "+" for each transfer asked for and "-" for each that has ended; false cancels what waits. In between, numbers say how much
+ * more of it has moved, or less where it begins anew: they add up to 0 before the "-".
  */
 export type ReportProgress = (report: "+" | "-" | number) => unknown;
 
@@ -13,19 +14,27 @@ type Moved = (share: number) => void;
 interface Transfer {
   run(calledOff: AbortSignal, moved: Moved): Promise<void>;
   fail(reason?: unknown): void;
+  /** Shows a window in which the transfer can be cancelled. */
   progress?: ReportProgress;
 }
 
 const MAX_CONNECTION_LIMIT = 4;
 const RESET_TIMEOUT = 120_000;
+/** In milliseconds: how long a lost line is waited for, and how often it is tried meanwhile. */
+const PATIENCE = 30_000;
+const PAUSE = 1000;
 
 /**
  * Runs the transfers of documents and files, at most four at a time. One that finds no connection is tried
- * again after all others, and for two minutes one transfer less runs at a time.
+ * again after all others, and for two minutes one transfer less runs at a time. Only one that can be cancelled waits for a
+ * lost line to come back.
  */
 export class TransferQueue {
   connectionLimit = MAX_CONNECTION_LIMIT;
   #connections = 0;
+  /** Since when no transfer has succeeded that is waited for. */
+  #lostAt: number | undefined;
+  readonly #pause = new Delay();
   #calledOff = new AbortController();
   readonly #waiting: Transfer[] = [];
 
@@ -43,6 +52,7 @@ export class TransferQueue {
       progress("-");
       return Promise.reject();
     }
+    if (!this.#connections && !this.length) this.#lostAt = undefined;
     return new Promise((resolve, fail) => {
       this.#waiting.push({ run: async (...given) => resolve(await run(...given)), fail, progress });
       this.#startWaiting();
@@ -53,13 +63,15 @@ export class TransferQueue {
   cancel(): void {
     this.#calledOff.abort();
     this.#calledOff = new AbortController();
+    this.#pause.cancel();
     for (const transfer of this.#waiting.splice(0)) transfer.fail();
   }
 
   #startWaiting(): void {
-    while (this.#waiting.length && this.#connections < this.connectionLimit) {
-      const transfer = this.#waiting.shift();
-      if (transfer) void this.#start(transfer);
+    while (this.#connections < this.connectionLimit) {
+      const next = this.#waiting.findIndex(({ progress }) => !progress || !this.#pause.isPending);
+      if (next < 0) return;
+      void this.#start(this.#waiting.splice(next, 1)[0]);
     }
   }
 
@@ -71,24 +83,35 @@ export class TransferQueue {
       if (share !== reported) transfer.progress?.(share - reported);
       reported = share;
     };
+    let isRepeated = false;
     try {
       await transfer.run(signal, moved);
+      this.#lostAt = undefined;
     } catch (error) {
       if (signal.aborted && isOffline(error)) transfer.fail();
-      else if (this.connectionLimit > 1 && isOffline(error)) this.#tryAgainLater(transfer);
+      else if (isOffline(error) && this.#mayTryAgain(transfer)) isRepeated = true;
       else transfer.fail(error);
     }
     try {
       moved(0);
-      if (transfer.progress?.("-") === false) this.cancel();
+      if (isRepeated) this.#tryAgainLater(transfer);
+      else if (transfer.progress?.("-") === false) this.cancel();
     } finally {
       this.#connections -= 1;
       this.#startWaiting();
     }
   }
 
+  #mayTryAgain({ progress }: Transfer): boolean {
+    if (!progress) return this.connectionLimit > 1;
+    this.#lostAt ??= clock.now();
+    return clock.now() - this.#lostAt < PATIENCE;
+  }
+
   #tryAgainLater(transfer: Transfer): void {
     this.#waiting.push(transfer);
+    if (transfer.progress) this.#pause.start(() => this.#startWaiting(), PAUSE);
+    if (this.connectionLimit === 1) return;
     this.connectionLimit -= 1;
     clock.setTimeout(() => {
       this.connectionLimit += 1;
