@@ -100,6 +100,27 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
   else expect(stored(join(mine, old, theirs).content)).toEqual(stored(visit(joined)));
 });
 
+test("what others have entered is named by what stands first in its row now, and quoted as far as there is room", () => {
+  const columns = ["spot", "note", "secret"].map((key) => ({ xtype: "textcol", key, text: `The ${key}` }));
+  const pages = [{ xtype: "page", items: [{ xtype: "table", key: "rows", fieldLabel: "Orders", columns }] }];
+  const entered = (cell: string, present: string[], isUnseen?: (key: string) => boolean) => {
+    const [own, before] = [
+      ["a Hem", `b ${cell}`],
+      ["a Hem", "b Cuff torn"],
+    ].map((rows) => visit(rows));
+    const theirs = { content: visit(present), attachments: [] };
+    return joinEdits(own, before, theirs, { ...template, pages } as Template, isUnseen).contested;
+  };
+  const long = "mended-".repeat(12);
+  expect(entered("Cuff worn", [`b Zip ${long}`, "a Hem"])).toBe(
+    `Others have entered Orders "Zip", The note: "${long.slice(0, 74)}…". Submit again to keep yours.`,
+  );
+  expect(entered("Zip torn", ["a Hem", "b Hook torn"])).toContain('Orders 2, The spot: "Hook"');
+  expect(entered("Cuff worn", ["a Hem", "b Zip new"], (key) => key.endsWith("spot"))).toContain(
+    "Orders 2, The note",
+  );
+});
+
 test("a row that comes back brings all that lies in it, and rows that nobody has filled stand last", () => {
   const rooms = (texts: Record<string, string>, rowNames: RowNames) => {
     const data = Object.entries(texts).map(([k, v]) => ({ k, v }));

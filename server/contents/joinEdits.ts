@@ -19,6 +19,10 @@ import { refreshJoined } from "./refreshJoined.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
+const LEAST_QUOTED = 50;
+const LONGEST_ROW_NAME = 20;
+/** More never fit. */
+const MOST_NAMED = 10;
 const ADVICE = "Submit again to keep yours.";
 
 export interface Joined {
@@ -75,7 +79,7 @@ export function joinEdits(
     content: refreshed,
     replaced: namesOf([...contested.keys()].filter(isPicture), template),
     kept: namesOf(kept, template),
-    contested: undecided.length ? entriesOfOthers(undecided, present, template) : undefined,
+    contested: undecided.length ? entriesOfOthers(undecided, present, template, isUnseen) : undefined,
   };
 }
 
@@ -116,20 +120,34 @@ function entriesOfOthers(
   undecided: readonly [key: string, there: string][],
   present: FormContent,
   template: Template,
+  isUnseen: (key: string) => boolean,
 ): string {
-  const values = readableValues(template)(firstByKey(present.data));
+  const values = readableValues(template)(firstByKey(present.data.filter(({ k }) => !isUnseen(k))));
   const textOf = fieldTexts(template.pages);
   const labelsOf = measuredLabels(template);
-  const entries = undecided.map(([key, there]) => {
-    const value = values.get(there);
-    const entry = value === undefined ? "nothing" : `"${shortened(String(textOf(there, value)))}"`;
-    const labels = labelsOf(key, (place) => values.get(place), there) ?? [fieldLabel(template, key)];
-    return `${labels.map(shortened).join(", ")}: ${entry}`;
+  const quote = (at: string, longest?: number) => {
+    const value = values.get(at);
+    return value === undefined ? undefined : `"${shortened(String(textOf(at, value)), longest)}"`;
+  };
+  const entries = undecided.slice(0, MOST_NAMED).map(([key, there]) => {
+    // What stands first in a row tells which one it is: by now, its number can be that of another one.
+    const nameRow = (at: number, first: string) => {
+      const cell = [...there.split(".").slice(0, at + 1), first].join(".");
+      return cell === there ? undefined : quote(cell, LONGEST_ROW_NAME);
+    };
+    const labels = labelsOf(key, (place) => values.get(place), there) ?? [fieldLabel(template, key, nameRow)];
+    const name = labels.map((label) => shortened(label)).join(", ");
+    return (longest: number) => `${name}: ${quote(there, longest) ?? "nothing"}`;
   });
-  for (let count = entries.length; count > 0; count -= 1) {
-    const others = count < entries.length ? ` and ${counted(entries.length - count, "more field")}` : "";
-    const text = `Others have entered ${entries.slice(0, count).join(", ")}${others}. ${ADVICE}`;
-    if (text.length <= LONGEST_SHOWN) return text;
-  }
-  return `Others have changed ${counted(entries.length, "field")} of yours. ${ADVICE}`;
+  const say = (count: number, longest: number) => {
+    const named = entries.slice(0, count).map((entry) => entry(longest));
+    const left = undecided.length - count;
+    const others = left ? ` and ${counted(left, "more field")}` : "";
+    return `Others have entered ${named.join(", ")}${others}. ${ADVICE}`;
+  };
+  const roomBeside = (count: number) => LONGEST_SHOWN - say(count, LEAST_QUOTED).length;
+  const count = entries.findLastIndex((_, at) => roomBeside(at + 1) >= 0) + 1;
+  return count
+    ? say(count, LEAST_QUOTED + Math.floor(roomBeside(count) / count))
+    : `Others have changed ${counted(undecided.length, "field")} of yours. ${ADVICE}`;
 }

@@ -23,13 +23,25 @@ export function fieldName(template: Fields, key: string): string {
   return nameOf(key);
 }
 
-/** What the form shows beside a field, and the rows that it lies in, counted from 1: "Departments 4, Photo". */
-export function fieldLabel({ pages }: Pick<Fields, "pages">, key: string): string {
+/**
+ * What the form shows beside a field, and the rows that it lies in, counted from 1: "Departments 4, Photo".
+ * @param nameRow names the row at a step of the key, of which it gets the first field; without a name, rows are counted
+ */
+export function fieldLabel(
+  { pages }: Pick<Fields, "pages">,
+  key: string,
+  nameRow?: (at: number, first: string) => string | undefined,
+): string {
   const components = componentsByKey(pages ?? []);
   const parts = key.replace(/\.\d+\._$/, "").split(".");
+  const plainKeyOf = (count: number) => removeKeyIndices(parts.slice(0, count).join("."));
   const labels = parts.map((part, at) => {
-    if (/^\d+$/.test(part)) return ` ${Number(part) + 1}`;
-    const component = components.get(removeKeyIndices(parts.slice(0, at + 1).join(".")));
+    if (/^\d+$/.test(part)) {
+      const path = `${plainKeyOf(at)}.`;
+      const first = nameRow && [...components].find(([each, { hidden }]) => each.startsWith(path) && !hidden);
+      return ` ${(first && nameRow?.(at, first[0].slice(path.length))) ?? Number(part) + 1}`;
+    }
+    const component = components.get(plainKeyOf(at + 1));
     const label = component && (labelOf(component) || component.keyName);
     return `${at ? ", " : ""}${label || part}`;
   });
