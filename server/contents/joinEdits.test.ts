@@ -113,7 +113,7 @@ test("what others have entered is named by what stands first in its row now, and
   };
   const long = "mended-".repeat(12);
   expect(entered("Cuff worn", [`b Zip ${long}`, "a Hem"])).toBe(
-    `Others have entered Orders "Zip", The note: "${long.slice(0, 74)}…". Submit again to keep yours.`,
+    `Others have entered Orders "Zip", The note: "${long.slice(0, 73)}…". Submit again to keep yours.`,
   );
   expect(entered("Zip torn", ["a Hem", "b Hook torn"])).toContain('Orders 2, The spot: "Hook"');
   expect(entered("Cuff worn", ["a Hem", "b Zip new"], (key) => key.endsWith("spot"))).toContain(
