@@ -63,6 +63,8 @@ const PortalTools = observer(({ portal }: { portal: PortalController }) => {
   const isSmall = portal.inherited("isSmallScreen");
   const hasRoles = portal.inherited("userIsLoggedIn") && Boolean(user?.roles.length);
   // Some roles find nothing in that menu on a tablet.
+  const { unreadCounter } = portal;
+  const chatIconCls = portal.inherited("chatIconCls");
   const hasTools = hasRoles && !isSmall && visibleEntries(toolsMenu(portal)).length > 0;
   return (
     <div className="portal-tools">
@@ -70,15 +72,17 @@ const PortalTools = observer(({ portal }: { portal: PortalController }) => {
         <IconButton
           glyph="comment"
           label="Chat"
-          className={classNames("portal-chat-tool", portal.inherited("chatIconCls"))}
+          tip={chatIconCls ? "Chat (unread)" : undefined}
+          className={classNames("portal-chat-tool", chatIconCls)}
           onClick={() => app.fire("vexo_open_chat")}
         />
       )}
       <IconButton
         glyph="bell"
         label="Notifications"
+        tip={unreadCounter && `Notifications (${unreadCounter} unread)`}
         className="portal-inbox-tool"
-        data-counter={portal.unreadCounter}
+        data-counter={unreadCounter}
         pressed={portal.model.isInboxShown}
         onClick={() => portal.toggleInbox()}
       />

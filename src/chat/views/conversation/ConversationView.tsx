@@ -8,6 +8,7 @@ import { Mask } from "../../../ui/windows/Mask";
 import { useSize } from "../useSize";
 import type { Conversation } from "./Conversation";
 import { MessageBox } from "./MessageBox";
+import type { MessageList } from "./MessageList";
 import { useReadMarker } from "./useReadMarker";
 
 interface Props {
@@ -94,12 +95,24 @@ const Messages = observer(({ conversation }: Props) => {
         </p>
       )}
       <Grid grid={list.grid} label="Messages" />
+      <LatestReply list={list} />
       {list.isLoadingOlder && (
         <p className="vexo-chat-older" role="status">
           {conversation.loadingText}
         </p>
       )}
       <Mask text={isVisible && loadState === "loading" ? conversation.loadingText : undefined} />
+    </div>
+  );
+});
+
+/** Read aloud when it comes, also when it says the same as the one before. */
+const LatestReply = observer(({ list }: { list: MessageList }) => {
+  const { messageId, userId, body } = list.latestReply ?? {};
+  const { name = "" } = list.chat.userStore.find(userId) ?? {};
+  return (
+    <div role="status" className="only-spoken">
+      <span key={messageId}>{body && `${name}: ${body}`}</span>
     </div>
   );
 });

@@ -62,6 +62,11 @@ export class MessageList {
     return this.chat.service.isWhole(this.userChannel.channelId) ? this.messages : this.messages.slice(1);
   }
 
+  /** What others have written last. */
+  get latestReply(): Message | undefined {
+    return this.messages.findLast(({ userId }) => userId !== this.chat.currentUserId);
+  }
+
   /** The message that the chat was opened on, if it is one of these. */
   @computed get wanted(): Message | undefined {
     const message = this.chat.messageStore.find(this.chat.service.highlightedMessage);
