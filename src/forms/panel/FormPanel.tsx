@@ -9,6 +9,7 @@ import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
 import { useWidth } from "../../ui/useWidth";
 import { Mask } from "../../ui/windows/Mask";
+import { windowStack } from "../../ui/windows/WindowStack";
 import "../controls";
 import { focusFirstField } from "../controls/focusFirstField";
 import { tellTagger } from "../tags/tellTagger";
@@ -66,6 +67,7 @@ const Pages = observer(({ panel }: { panel: PanelController }) => {
     // Whoever exits or submits is shown what is wrong, and hasn't turned the page.
     if (activePage && mode === "enabled" && !panel.isValidating)
       focusFirstField(activePage, { ifSeen: true });
+    if (activePage?.element && mode === "disabled") windowStack.inheritFocus(activePage.element);
   }, [panel, activePage, mode]);
   return (
     <Cards

@@ -17,12 +17,15 @@ const PageContent = observer(({ page }: { page: Page }) => {
   useEffect(() => void page.monitorLoading(), [page]);
   const isAbsolute = readLayout(page).type === "absolute";
   const box = isAbsolute ? { ref: growWithContent, className: "page-absolute" } : {};
+  // Keys scroll what has the focus.
+  const reading = { role: "region", "aria-label": page.tabText ?? page.caption, tabIndex: -1 };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the fields in it take the keys
     <div
       ref={page.drawnAs}
       className={classNames("vexo-page", page.cls)}
       style={boxStyle(page)}
+      {...(page.form?.isReadOnly && reading)}
       onKeyDown={({ key, target }) => key === "Tab" && finishField(page, target as Element)}
     >
       {boxOf(page, box)}
