@@ -1,7 +1,9 @@
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { TestClient } from "../server/testing/TestClient.ts";
+import { controlType } from "../src/base/templates/controlTypes.ts";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
+import { toolboxGroups } from "../src/designer/catalog/toolbox.ts";
 import { control, field, fieldsIn, fieldsWithGrades, grades, page, table } from "./everyControl.ts";
 import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { cell, documents, press } from "./steps.ts";
@@ -96,6 +98,15 @@ const tables = [
   ["Measurements", "mp", "chart.0.mp", "Ann"],
   ["Chemical tests", "parameter", "tests.0.parameter", "Ann"],
 ];
+
+test("every field that the toolbox offers is tried, but those whose files the device's own windows choose", () => {
+  const names = [...cases, ...tables].map(([name]) => name);
+  const tried = fieldsIn().filter(({ fieldLabel, title }) => names.includes(String(fieldLabel ?? title)));
+  const forgotten = toolboxGroups.Fields.filter(
+    (type) => controlType(type).dataType !== "file" && !tried.some(({ xtype }) => xtype === type),
+  );
+  expect(forgotten).toEqual([]);
+});
 
 let vexo: Vexo;
 let admin: TestClient;
