@@ -1,4 +1,3 @@
-import { type Static, Type } from "typebox";
 import { withoutNoise } from "../../src/base/numbers/decimals.ts";
 import { formatNumber, marksOf, parseNumber, plainNumber } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -6,23 +5,15 @@ import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { isObject } from "../../src/base/values/isObject.ts";
-import { anything, object, text } from "../base/schemas.ts";
 import type { DataViewColumn } from "../records/DataView.ts";
+import type { RowFilter, RowOrder } from "../records/FormQuery.ts";
 import type { Item } from "../records/Item.ts";
 import type { Field } from "./Projection.ts";
 
-export const rowFilter = object(
-  { field: text, op: Type.Enum(["Like", "Lt", "Gt", "Eq", "In", "==", "Ne"]) },
-  { value: anything },
-);
-export const rowOrder = object({ field: text, order: Type.Enum(["ascending", "descending"]) });
-
-export type Filter = Static<typeof rowFilter>;
-export type Order = Static<typeof rowOrder>;
 type Column = Pick<DataViewColumn, "dataIndex" | "format">;
 type Test = (value: unknown) => boolean;
 
-const tests: Record<Filter["op"], (wanted: unknown, decimal: string) => Test> = {
+const tests: Record<RowFilter["op"], (wanted: unknown, decimal: string) => Test> = {
   Like: (wanted, decimal) => (value) => {
     const text = typeof value === "number" ? plainNumber(value, decimal) : textOf(value);
     return searchable(text).includes(searchable(textOf(wanted)));
@@ -43,7 +34,7 @@ const tests: Record<Filter["op"], (wanted: unknown, decimal: string) => Test> = 
  * @param decimal The decimal separator of who reads the rows.
  */
 export function testFor(
-  filters: readonly Filter[],
+  filters: readonly RowFilter[],
   fields: readonly Field[],
   columns: readonly Column[] = [],
   decimal = ".",
@@ -73,7 +64,7 @@ function shownNumber(value: unknown, format: string | undefined): number | undef
  */
 export function sortRows<Row extends Readonly<Item>>(
   rows: Row[],
-  sorting: readonly Order[],
+  sorting: readonly RowOrder[],
   fields: readonly Field[],
 ): Row[] {
   return sorting.reduceRight((sorted, { field, order }) => {

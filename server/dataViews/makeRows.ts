@@ -6,6 +6,7 @@ import { signedAddress } from "../files/signedAddresses.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { StoredDataView } from "../records/DataView.ts";
 import type { Form } from "../records/Form.ts";
+import type { RowFilter, RowOrder } from "../records/FormQuery.ts";
 import type { Item } from "../records/Item.ts";
 import { Caller, type SentCaller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
@@ -14,7 +15,7 @@ import { FormMemory } from "../store/FormMemory.ts";
 import { readStore, type Store } from "../store/openStore.ts";
 import { filteredRowsOf } from "../store/readFiltered.ts";
 import type { Sql } from "../store/sql.ts";
-import { type Filter, type Order, sortRows, testFor } from "./arrangeRows.ts";
+import { sortRows, testFor } from "./arrangeRows.ts";
 import { type Field, Projection } from "./Projection.ts";
 
 /** What a thread needs to make the rows of a data view: plain data, which reaches it as a copy. */
@@ -25,8 +26,8 @@ export interface RowsOrder {
   /** The documents that the rows are made of. */
   where: readonly Pick<Sql, "text" | "values">[];
   isNested: boolean;
-  filters: Filter[];
-  sorting: Order[];
+  filters: RowFilter[];
+  sorting: RowOrder[];
   start: number;
   /** All rows from there when not given. */
   pageSize?: number;

@@ -4,10 +4,10 @@ import { encode } from "uqr";
 import { clamp } from "../../src/base/numbers/clamp.ts";
 import { scale } from "../../src/base/numbers/scale.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
-import { render } from "./drawings.ts";
 import type { Picture } from "./notesOnPictures.ts";
 import type { Block, PrintedTable } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
+import { render } from "./render.ts";
 
 type Pdf = PDFKit.PDFDocument;
 type Heading = Extract<Block, { kind: "page" | "heading" }>;

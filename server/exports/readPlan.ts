@@ -6,8 +6,8 @@ import { Caller } from "../session/Caller.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Database } from "../store/Database.ts";
 import { readStore } from "../store/openStore.ts";
-import { exportKinds } from "./exportKinds.ts";
 import type { FileOrder, PackedFile } from "./planFile.ts";
+import { planners } from "./planners.ts";
 
 /** Runs in a reader's thread. Numbers, days and times are written as on the screen of who has ordered the file. */
 export function answer(database: Database, { kind, order, caller, folder }: FileOrder): PackedFile | Refused {
@@ -17,7 +17,7 @@ export function answer(database: Database, { kind, order, caller, folder }: File
   try {
     return access.caller.byOwnClock(() =>
       orRefused(() => {
-        const { name, type, content } = exportKinds[kind].plan(order, access, folder);
+        const { name, type, content } = planners[kind].plan(order, access, folder);
         return { name, type, content: Uint8Array.from(serialize(content)) };
       }),
     );

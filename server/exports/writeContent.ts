@@ -2,7 +2,6 @@ import { open } from "node:fs/promises";
 import { deserialize } from "node:v8";
 import { writeSteadily } from "../store/writeSafely.ts";
 import type { PlannedFile } from "./PlannedFile.ts";
-import { readArchive } from "./photoArchive.ts";
 import type { PackedFile } from "./planFile.ts";
 
 /** Runs in a process of its own. */
@@ -19,7 +18,7 @@ export async function run({ content, path }: Pick<PackedFile, "content"> & { pat
 async function bytesOf(
   content: PlannedFile["content"],
 ): Promise<Iterable<Uint8Array> | AsyncIterable<Uint8Array>> {
-  if ("entries" in content) return readArchive(content);
+  if ("entries" in content) return (await import("./readArchive.ts")).readArchive(content);
   if ("blocks" in content) return (await import("./drawPrint.ts")).drawPrint(content);
   return (await import("./buildWorkbook.ts")).buildWorkbook(content);
 }

@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { flag, list, moment, some, texts } from "../base/schemas.ts";
+import { anything, flag, list, moment, object, some, text, texts } from "../base/schemas.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
 
@@ -25,3 +25,13 @@ export type FormQuery = Static<typeof formQuery>;
 /** What the rows of a data view come from: these documents or, where none are named, those that a search finds. */
 export const rowsSource = some({ formIds: texts, formQuery });
 export type RowsSource = Static<typeof rowsSource>;
+
+/** Which of them are shown. */
+export const rowFilter = object(
+  { field: text, op: Type.Enum(["Like", "Lt", "Gt", "Eq", "In", "==", "Ne"]) },
+  { value: anything },
+);
+export type RowFilter = Static<typeof rowFilter>;
+
+export const rowOrder = object({ field: text, order: Type.Enum(["ascending", "descending"]) });
+export type RowOrder = Static<typeof rowOrder>;

@@ -1,7 +1,6 @@
 import { Type } from "typebox";
 import { mustBeDispensable, mustKeepNames } from "../admin/references.ts";
 import { count, list, manyIds, object, some, takes, text, texts } from "../base/schemas.ts";
-import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { fieldName, Projection } from "../dataViews/Projection.ts";
 import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
@@ -9,7 +8,7 @@ import { ownItem } from "../http/ownItems.ts";
 import type { Server } from "../http/Server.ts";
 import { sendEach } from "../http/sendLong.ts";
 import { dataViewDefinition, type StoredDataView } from "../records/DataView.ts";
-import { rowsSource } from "../records/FormQuery.ts";
+import { rowFilter, rowOrder, rowsSource } from "../records/FormQuery.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../templates/mustKnowIds.ts";
 import { serveCollection } from "./serveCollection.ts";

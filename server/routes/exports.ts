@@ -8,7 +8,7 @@ import { email } from "../../src/base/records/checks.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { list, manyIds, object, prose, takes, text, texts } from "../base/schemas.ts";
 import { ExportQueue } from "../exports/ExportQueue.ts";
-import { exportKinds, MOST_IN_SPREADSHEET, spreadsheetOrder } from "../exports/exportKinds.ts";
+import { fileOrders, MOST_IN_SPREADSHEET } from "../exports/fileOrders.ts";
 import { planFile } from "../exports/planFile.ts";
 import { writeFile } from "../exports/writeFile.ts";
 import { sendFile } from "../files/sendFile.ts";
@@ -54,13 +54,13 @@ export function exportRoutes(app: Api, server: Server): void {
   const queue = new ExportQueue(server);
   app.addHook("onClose", () => queue.stop());
 
-  for (const [kind, { body }] of Object.entries(exportKinds).filter(([kind]) => kind !== "xls"))
+  for (const [kind, body] of Object.entries(fileOrders).filter(([kind]) => kind !== "xls"))
     app.post(`/export/${kind}`, { ...takes(body, manyIds), ...slow }, async ({ caller, body }) =>
       described(await queue.order(kind, body, caller)),
     );
 
   /** A search is run now, so that the file holds what the user has seen. */
-  app.post("/export/xls", { ...takes(spreadsheetOrder, manyIds), ...slow }, async (request) => {
+  app.post("/export/xls", { ...takes(fileOrders.xls, manyIds), ...slow }, async (request) => {
     const { formIds, formQuery, flat } = request.body;
     const isSearch = formQuery && !formIds?.length;
     const search = isSearch && selectForms(new FormAccess(store, request.caller), formQuery);
