@@ -21,7 +21,7 @@ test("a template is filled in page by page: totals, rules and rows follow", asyn
   await rows.getByRole("button", { name: "Add", exact: true }).click();
   await fillFinding(page, 1, "Minor", "2");
   await rows.getByRole("button", { name: "Move", exact: true }).click();
-  await rows.getByRole("button", { name: "Move up" }).last().click();
+  await rows.getByRole("button", { name: "Move 2 up" }).click();
   await rows.getByRole("button", { name: "Move", exact: true }).click();
   await expect.poll(() => rows.getByLabel("Pieces", { exact: true }).first().inputValue()).toBe("2");
 

@@ -3,7 +3,7 @@ import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
 import { glyphOf } from "../icons";
 import { ComboBox } from "./ComboBox";
-import { fieldFrame } from "./FieldFrame";
+import { fieldFrame, inputProps } from "./FieldFrame";
 import { BoundList } from "./lists/BoundList";
 import { MultiSelect } from "./MultiSelect";
 import { TagField } from "./TagField";
@@ -18,8 +18,12 @@ drawComponents(ComboBox, (field) =>
 
 drawComponents(TagField, (field) => {
   const listProps = listInputProps(field);
+  const texts = field.chosen.map((value) => field.textOf(value)).join(", ");
   const input = textInput(field, {
     ...listProps,
+    // The input itself holds only what is being typed.
+    "aria-description":
+      [texts, inputProps(field)["aria-description"]].filter(Boolean).join("\n") || undefined,
     onClick: undefined,
     onPaste: (event) => {
       if (field.pasteTags(event.clipboardData.getData("text/plain"))) event.preventDefault();

@@ -29,19 +29,19 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   panel.all("textfield").forEach((field, at) => void (field as BaseField).setValue(`row ${at}`));
   await page.getByRole("button", { name: "Move", exact: true }).click();
   await expect.element(page.getByRole("button", { name: "Remove", exact: true })).toBeDisabled();
-  await page.getByRole("button", { name: "Move down" }).first().click();
+  await page.getByRole("button", { name: "Move 1 down" }).click();
   expect(namesIn(panel)).toEqual(["row 1", "row 0", "row 2"]);
   await page.getByText("Beside").click();
-  await expect.element(page.getByRole("button", { name: "Move down" })).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "Move 1 down" })).not.toBeInTheDocument();
 
   await page.getByRole("button", { name: "Remove", exact: true }).click();
-  const tools = page.getByRole("button", { name: "Remove", exact: true });
-  await tools.first().dblClick(); // where the next row has come meanwhile
+  const tool = (name: string) => page.getByRole("button", { name, exact: true });
+  await tool("Remove 1").dblClick(); // where the next row has come meanwhile
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
   await userEvent.keyboard("{Tab}{Enter}{Enter}");
   expect(namesIn(panel)).toEqual(["row 2"]);
   panel.on("beforedelete", () => false);
-  await tools.first().click();
+  await tool("Remove 1").click();
   expect(namesIn(panel)).toEqual(["row 2"]);
 });
 
@@ -51,14 +51,14 @@ test("the tools of a row that is higher than the screen are in view", async () =
   await expect.element(remove).toBeInTheDocument();
   remove.element().scrollIntoView();
   await remove.click();
-  await expect.element(page.getByRole("button", { name: "Remove", exact: true }).first()).toBeInViewport();
+  await expect.element(page.getByRole("button", { name: "Remove 1" })).toBeInViewport();
 });
 
 test("after the last row is removed, the one before it is in view", async () => {
   const panel = await show({ rows: 2, items: [{ ...row, height: 3000 }], margin: "0 0 6000 0" });
   const [first] = panel.children;
   panel.toggle("remove");
-  const remove = page.getByRole("button", { name: "Remove", exact: true }).last();
+  const remove = page.getByRole("button", { name: "Remove 2" });
   await expect.element(remove).toBeInTheDocument();
   scrollTo(0, 5000);
   await vi.waitUntil(() => !first.element); // far from the view, it isn't drawn
@@ -79,9 +79,9 @@ test("in a table of as many columns as fit, rows move by lines, with tools over 
     return [width, height].map((size) => Math.round(size ?? 0));
   };
   await expect.poll(toolsSize).toEqual([170, 220]);
-  await page.getByRole("button", { name: "Move down" }).nth(1).click();
+  await page.getByRole("button", { name: "Move 2 down" }).click();
   expect(panel.children).toEqual([first, third, second]);
-  await page.getByRole("button", { name: "Move up" }).click();
+  await page.getByRole("button", { name: "Move 3 up" }).click();
   expect(panel.children).toEqual([second, first, third]);
 });
 

@@ -44,19 +44,21 @@ const ToolLayer = observer(({ panel, row }: RowProps) => {
 });
 
 /** The next row comes under the finger: the second press of a double one isn't meant for it. */
-function RemoveTool({ panel, row }: RowProps) {
+const RemoveTool = observer(({ panel, row }: RowProps) => {
+  const label = `Remove ${panel.children.indexOf(row) + 1}`;
   const onClick = ({ detail }: MouseEvent) => void (detail < 2 && remove(panel, row));
   return (
-    <button type="button" className="row-remove" aria-label="Remove" onClick={onClick}>
+    <button type="button" className="row-remove" aria-label={label} onClick={onClick}>
       <Glyph code="square-minus" />
     </button>
   );
-}
+});
 
 const MoveTools = observer(({ panel, row }: RowProps) => {
   const { offsetWidth = 0, offsetHeight = 0 } = row.element ?? {};
+  const position = panel.children.indexOf(row) + 1;
   const arrows = moveArrows(readLayout(panel).type, {
-    position: panel.children.indexOf(row) + 1,
+    position,
     count: panel.children.length,
     perLine: panel.getColumnsNumber(),
     isShort: offsetHeight < SMALL,
@@ -67,7 +69,7 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
       type="button"
       key={direction}
       className={`row-move row-move-${direction}`}
-      aria-label={`Move ${direction}`}
+      aria-label={`Move ${position} ${direction}`}
       onClick={() => slide(panel, row, direction)}
     >
       <Glyph code={glyphs[direction]} />
