@@ -279,3 +279,15 @@ test.each([
     expect(worst.allItems.map((item) => worst.itemText(item))).toEqual(["Hole"]);
   },
 );
+
+test("a list made of the document's rows has their order, also where one was filled later", () => {
+  const rows = [0, 2, 10, 1].map((row) => [`samples.${row}.mark`, `K${row}`]);
+  const items = [{ xtype: "textfield", key: "mark" }];
+  const fields = [
+    { xtype: "dynamicpanel", key: "samples", items: [{ xtype: "container", items }] },
+    { xtype: "combo", key: "worst", dataListT: "samples.mark" },
+  ];
+  const worst = openTestForm(fields, { data: Object.fromEntries(rows) }).find<ComboBox>("worst");
+  worst.focus();
+  expect(worst.allItems.map((item) => worst.itemText(item))).toEqual(["K0", "K1", "K2", "K10"]);
+});

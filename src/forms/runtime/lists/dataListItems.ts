@@ -1,5 +1,6 @@
 import { presentKey } from "../../../base/templates/convertedKeys";
 import { type DataKeys, dataKeysIn } from "../../../base/templates/itemsOfRows";
+import { compareNaturally } from "../../../base/text/compareNaturally";
 import { transferKey } from "../../../base/text/strings";
 import type { Component } from "../../../ui/Component";
 import type { ListItem } from "../../../ui/fields/lists/items";
@@ -18,9 +19,10 @@ export function documentKeysIn(form: OpenForm, setting: (name: string) => unknow
   return { text: present(text), value: present(value), filter: present(filter) };
 }
 
-/** Items from what the document itself holds, one for each row of the key. */
+/** Items from what the document itself holds, one for each row of the key, in the order of the rows. */
 export function itemsOfDocument({ document }: OpenForm, { text = "", value, filter }: DataKeys): ListItem[] {
-  return document.getRecords(text).map(({ k, v }) => ({
+  const entries = document.getRecords(text).sort((one, other) => compareNaturally(one.k, other.k));
+  return entries.map(({ k, v }) => ({
     t: v,
     v: value && document.getValue(transferKey(k, value)),
     f: filter && document.getValue(transferKey(k, filter)),
