@@ -13,7 +13,7 @@ import { partnershipOf } from "../store/partnerNotes.ts";
 import { hidingTags } from "../store/restrictionFor.ts";
 import { tagsOn } from "../store/tagsOn.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
-import { authorizedTags, maySet, removableTags } from "../templates/authorizedTags.ts";
+import { authorizedTags, maySet } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
 import { ChatAccess, settleMembersAbout } from "./ChatAccess.ts";
 import { companyWhere, type FormAccess } from "./FormAccess.ts";
@@ -131,12 +131,12 @@ export class FormWriter {
     { tags: taken, device, arrival, repeats }: Origin,
   ): Form {
     const { caller, store } = this.access;
-    const tags = this.#changeTags(form, taken, content.tags);
     // What the editor has just set says something of this edit.
     const isOwn = (tagId: string) =>
       repeats?.tags.includes(tagId) || (content.tags.includes(tagId) && !taken.includes(tagId));
     const isCleared = this.#clearsOnEdit(form, (tagId) => maySet(store, caller, tagId));
-    const kept = tags.filter((tagId) => isOwn(tagId) || !isCleared(tagId));
+    const present = form.content.tags.filter((tagId) => isOwn(tagId) || !isCleared(tagId));
+    const kept = this.#changeTags(form, taken, content.tags, present);
     // Whoever uses a one-time edit uses it up for all who had one.
     const usesGrant = form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
     const grants = form.grants.map((grant) =>
@@ -254,14 +254,19 @@ export class FormWriter {
   }
 
   /** Makes the changes that the editor made since the document was taken, as far as they are allowed. */
-  #changeTags(form: Pick<Form, "tenantId" | "content">, taken: string[], tags: string[]): string[] {
+  #changeTags(
+    form: Pick<Form, "tenantId" | "content">,
+    taken: string[],
+    tags: string[],
+    present = form.content.tags,
+  ): string[] {
     const { store, caller } = this.access;
-    const { templateId, tags: present } = form.content;
-    const allowed = new Map(authorizedTags(store, caller, templateId).map((tag) => [tag.tagId, tag]));
+    const allowed = new Map(
+      authorizedTags(store, caller, form.content.templateId).map((tag) => [tag.tagId, tag]),
+    );
     const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
     const added = tags.flatMap((id) => (taken.includes(id) ? [] : (allowed.get(id) ?? [])));
-    const removable = added.length ? removableTags(store, caller) : [];
-    return added.reduce((result, tag) => withTag(removable, result, tag), left);
+    return added.reduce((result, tag) => withTag(this.access, form, tag, result), left);
   }
 
   /** Tells the tags that go with an edit. One that hides values goes only with somebody who may take it off. */

@@ -36,6 +36,7 @@ import { tieToOrigins } from "./tieToOrigins.ts";
 import { seenDecisions } from "./unseenDecisions.ts";
 import { catchUp } from "./updateFollowers.ts";
 import { mustSeeFiles } from "./VisibleFiles.ts";
+import { tagsKeptAway } from "./withTag.ts";
 import { workOut } from "./workOut.ts";
 
 /** To work out the results of longer documents would keep others waiting: they follow with the next change. */
@@ -90,7 +91,8 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Received {
   succession.removeForerunners(writer);
   tellOfStaying(access, created);
   tieToOrigins(access, created, sent.relationshipId);
-  return { form: catchUp(writer, created), remarks };
+  const keptAway = tagsKeptAway(access, created, sent.tags ?? []);
+  return { form: catchUp(writer, created), remarks: [...remarks, ...keptAway] };
 }
 
 /** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
@@ -211,7 +213,10 @@ function receiveEdit(
     isOutdated: !isAlone || results.length > 0,
     attachedAt: sent.attachedAt,
   });
-  const remarks = [...results, ...undecided];
+  const remarksOn = (after: Form) => {
+    const added = tags.filter((tagId) => !before.tags.includes(tagId));
+    return [...results, ...undecided, ...tagsKeptAway(access, after, added)];
+  };
   const isUnchanged = () =>
     isSameWork(changed, before) &&
     isSameWork(content, form.content) &&
@@ -221,7 +226,7 @@ function receiveEdit(
     const arrival = arrivalFrom(access, sent, { ...known, tags });
     const origin = { tags: formerTags, device, arrival, lastChange, isAgain };
     const returned = writer.takeBack(form, { ...changed, tags }, origin);
-    return { form: lackingOthers(returned, basis.broughtBy ? sent : basis), remarks };
+    return { form: lackingOthers(returned, basis.broughtBy ? sent : basis), remarks: remarksOn(returned) };
   }
 
   const arrival = arrivalFrom(access, sent, {
@@ -234,7 +239,7 @@ function receiveEdit(
   const stored = writer.update(form, { ...content, tags }, attachments, origin);
   const seen = tagsOn(store, stored, caller.tenantId).map(({ tagId }) => tagId);
   const isWhole = isAlone && isSameData(seen, own.tags);
-  return { form: isWhole ? stored : lackingOthers(stored, sent), remarks };
+  return { form: isWhole ? stored : lackingOthers(stored, sent), remarks: remarksOn(stored) };
 }
 
 /** An editor's state, whose new rows are its own: others may have begun the same ones. */

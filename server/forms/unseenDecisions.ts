@@ -1,7 +1,7 @@
 import { attachedAt } from "../../src/base/entries/attachedAt.ts";
 import type { Form } from "../records/Form.ts";
 import type { Tag } from "../records/records.ts";
-import { authorizedTags, removableTags } from "../templates/authorizedTags.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { notify } from "./notify.ts";
@@ -34,11 +34,10 @@ export function unseenDecisions(
     seen.isOutdated ||
     (seen.attachedAt !== undefined &&
       attachedAt(attachmentsOf(form, access), caller.userId) > seen.attachedAt);
-  const removable = removableTags(store, caller);
   return authorizedTags(store, caller, templateId)
     .filter(({ tagId }) => added.includes(tagId))
     .map((tag) => {
-      const next = withTag(removable, tags, tag);
+      const next = withTag(access, form, tag);
       return { tag, replaced: tags.filter((id) => !next.includes(id)) };
     })
     .filter(({ tag, replaced }) => {

@@ -4,7 +4,7 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { tagInfoOf } from "../forms/FormViews.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { unseenDecisions } from "../forms/unseenDecisions.ts";
-import { withTag } from "../forms/withTag.ts";
+import { tagsKeptAway, withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import type { Server } from "../http/Server.ts";
@@ -30,8 +30,10 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     if (lastChange && unseenDecisions(access, form, [tag.tagId], seen).length)
       // Names no document: of many that are tagged together, one box tells.
       throw new Refusal(409, "This has changed since you loaded it. Look at it again, then decide.");
-    const next = withTag(removableTags(store, request.caller), form.content.tags, tag);
-    return answerFor(writer.setTags(form, next), access);
+    const tagged = writer.setTags(form, withTag(access, form, tag));
+    const [refusal] = tagsKeptAway(access, tagged, [tag.tagId]);
+    if (refusal) throw new Refusal(409, refusal);
+    return answerFor(tagged, access);
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {

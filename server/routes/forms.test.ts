@@ -156,8 +156,9 @@ test("where two people have taken a photo, the later one stands, both are told, 
   const { admin, inspector } = examples;
   const upload = async (user: typeof admin): Promise<string> =>
     (await user.send("POST", "file", Buffer.from("photo"), { "content-type": "image/png" })).json;
-  const pages = [{ xtype: "page", items: [{ xtype: "photofield", key: "photo" }] }];
-  const keyMap = [{ key: "photo", name: "Overview", type: "file" }];
+  const photo = { xtype: "photofield", key: "photo", keyName: "OverviewPhoto", label: "Overview" };
+  const pages = [{ xtype: "page", items: [photo] }];
+  const keyMap = [{ key: "photo", name: "OverviewPhoto", type: "file" }];
   const template = { name: "Overviews", published: true, pages, keyMap };
   const { templateId } = (await admin.post("template/", template)).json;
   const { formId } = (await inspector.post("form/", { templateId, title: "Seen by two", data: [] })).json;
@@ -455,7 +456,7 @@ test("who edits a document by an older template brings no results of former form
     const values = Object.fromEntries(stored.data.map(({ k, v }: DataEntry) => [k, v]));
     return { formId, remarks, title: stored.title, values };
   };
-  const remarks = ["These results have changed since you saw them: total."];
+  const remarks = ['These results have changed since you saw them: "total".'];
   const renewed = { remarks, title: "10 €", values: { ...sent, total: 10, third: 5 * (1 / 3) } };
   const { formId, ...created } = await storedAfter("form/", lastChange);
   expect(created).toEqual(renewed);
@@ -673,6 +674,35 @@ test("an edit is stored, but not its decision on what others have changed or att
   }
   const approved = { ...(await take(admin)), tags: [passed] };
   expect((await admin.put(path, approved)).json).toMatchObject({ tags: [passed], remarks: [] });
+});
+
+test("a tag that an editor may not take off keeps others of its group away, unless it goes with the edit", async () => {
+  const { admin, inspector } = examples;
+  const add = async (sent: object) => (await admin.post("tag/", { group: "State", ...sent })).json.tagId;
+  const open = await add({ name: "Open", authorizeAll: true });
+  const waiting = await add({ name: "Waiting", authorizeAll: true });
+  const closed = await add({ name: "Closed" });
+  const checked = await add({ name: "Checked", clearOnEdit: true });
+  const path = `form/${(await create(inspector, { tags: [waiting] })).json.formId}`;
+  const submit = async (id: string, tags: string[]) => {
+    const taken = (await inspector.get(`${path}?applyLock=true`)).json;
+    const sent = { ...taken, id, tags: [...taken.tags, ...tags], data: [{ k: "lot", v: id }] };
+    const { tags: stored, remarks, data } = (await inspector.put(path, sent)).json;
+    return { stored, remarks, data };
+  };
+  await admin.put(`${path}/tag/${closed}`);
+  const remarks = [`"Open" wasn't set: the document has "Closed", which you may not remove.`];
+  expect(await submit("1", [open])).toEqual({ stored: [closed], remarks, data: [{ k: "lot", v: "1" }] });
+  await admin.put(`${path}/tag/${checked}`);
+  expect(await submit("2", [open])).toMatchObject({ stored: [open], remarks: [] });
+
+  // These two were put into one group later.
+  const other = await add({ name: "Settled", group: "" });
+  await admin.put(`${path}/tag/${other}`);
+  await admin.put(`tag/${other}`, { name: "Settled", group: "State" });
+  expect(await submit("3", [])).toMatchObject({ stored: [open, other], remarks: [] });
+  expect((await inspector.put(`${path}/tag/${open}`)).json.tagIds).toEqual([open, other]);
+  expect((await inspector.put(`${path}/tag/${waiting}`)).status).toBe(409);
 });
 
 test("a copy whose answer was lost comes again with what was typed since; any other is a conflict", async () => {

@@ -111,11 +111,10 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
   const formId = await newDocument(templateId, { tags: [confidential] });
-  const both = [confidential, seen];
-  expect((await inspector.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(409);
   const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
   const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
-  expect(sent).toMatchObject({ tags: both, data: [] });
+  expect(sent).toMatchObject({ tags: [confidential], data: [] });
   await admin.put(`tag/${confidential}`, { clearOnEdit: true });
   await inspector.put(`form/${formId}`, { ...sent, title: "Edited" });
   expect(await valuesFor(inspector, formId)).toEqual([]);
@@ -140,10 +139,7 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const sharedId = await newTemplate({}, { syncSettings: [{ shared: true, accessRestriction }] });
   await admin.put(`template/${sharedId}/sync/settings`, []);
   const atPartner = await newDocument(sharedId, { tags: [confidential] });
-  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
-
-  const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
-  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: both });
+  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).status).toBe(409);
 });
 
 test("whoever manages tags doesn't let themselves take off one that hides something from them", async () => {
@@ -333,7 +329,7 @@ test("a tag that keeps a document from a role's members is pushed out by none of
   const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential", negate: true }] }] };
   const { roleId } = (await admin.post("account/role/", { name: "Clerk", edit: "All", restrictor })).json;
   await inspector.put(`form/${formId}/tag/${seen}`);
-  expect((await admin.get(`form/${formId}`)).json.tags).toEqual([confidential, seen]);
+  expect((await admin.get(`form/${formId}`)).json.tags).toEqual([confidential]);
   await admin.delete(`account/role/${roleId}`);
 });
 

@@ -167,7 +167,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const tags = removableTags(store, caller).filter(
       (tag) => appliesTo(tag, template) || present.split(",").includes(tag.tagId),
     );
-    return sendEach(reply, store, tags, ({ tenantId, formerNames, ...tag }) => tag);
+    return sendEach(reply, store, tags, ({ formerNames, ...tag }) => tag);
   });
 
   app.get("/billing/modules", async () =>

@@ -236,7 +236,10 @@ test("a lock is neither pushed out by another tag, nor shaken off by replacing o
   const tagPath = async (name: string) => `form/${formId}/tag/${await idOf(admin, "tag/", "tagId", name)}`;
   await admin.put(await tagPath("Approved"));
 
-  expect((await inspector.put(await tagPath("In Review"))).json.tagIds).toHaveLength(2);
+  expect(await inspector.put(await tagPath("In Review"))).toMatchObject({
+    status: 409,
+    json: { message: expect.stringContaining('the document has "Approved"') },
+  });
   expect((await inspector.delete(`form/${formId}`)).status).toBe(423);
   await inspector.post("form/", { templateId, replaceFormIds: [formId] });
   expect((await inspector.get(`form/${formId}`)).json.editable).toBe(false);

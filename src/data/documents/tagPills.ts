@@ -6,6 +6,8 @@ import type { Tag } from "../tags/Tag";
 /** What a document shows of a tag that is attached to it. */
 export interface TagInfo {
   name: string;
+  /** The company whose tag it is. */
+  tenantId?: string;
   /** Of the tags of one group, a document has one at most. */
   group?: string | null;
   bgColor?: string | null;
@@ -15,8 +17,15 @@ export interface TagInfo {
 }
 
 /** What a document keeps of a tag, to show it. */
-export function tagInfoOf({ name = "", group, bgColor, color, icon }: Tag): TagInfo & { color: string } {
-  return { name, group, bgColor, color, icon };
+export function tagInfoOf({
+  name = "",
+  tenantId,
+  group,
+  bgColor,
+  color,
+  icon,
+}: Tag): TagInfo & { color: string } {
+  return { name, tenantId, group, bgColor, color, icon };
 }
 
 const COLOUR = /^[#\w(),.%\s/-]+$/;

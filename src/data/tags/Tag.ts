@@ -7,6 +7,8 @@ import { record } from "../../base/records/record";
 export class Tag extends record(
   {
     tagId: text(undefined, { readOnly: true }),
+    /** The company whose tag it is. */
+    tenantId: text(undefined, { readOnly: true }),
     /** The dividers that the tag is restricted to; all when empty. */
     divs: list<string>(),
     lastChange: text(),

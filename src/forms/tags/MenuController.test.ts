@@ -90,6 +90,21 @@ test("on this device a document keeps one tag of a group, and counts as changed"
   expect(tag).not.toHaveBeenCalled();
 });
 
+test("on this device, too, a tag that its user may not take off keeps others of its company's group away", async () => {
+  const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
+  const closed = { name: "Closed", group: "Decision", tenantId: "own" };
+  const forms = ["own", "partner"].map(
+    (tenantId) => new Form({ title: tenantId, tags: ["c"], tagInfo: { c: { ...closed, tenantId } } }),
+  );
+  Forms.withoutWriting(() => Forms.add(...forms));
+  vi.mocked(TagService.getAuthorizedTags).mockResolvedValue([new Tag({ ...tags[2], tenantId: "own" })]);
+  for (const form of forms) await (await menuFor(form)).press("a");
+  expect(forms.map((form) => form.tags)).toEqual([["c"], ["c", "a"]]);
+  expect(told.mock.calls).toEqual([
+    ["Conflict", expect.stringContaining("the document has &quot;Closed&quot;")],
+  ]);
+});
+
 test("who set a tag on this device is told without the server, which doesn't know yet", async () => {
   vi.spyOn(Account, "getUser").mockReturnValue(new CurrentUser({ name: "Ann <A>" }));
   const told = vi.spyOn(UI, "ghostMsg").mockReturnValue();

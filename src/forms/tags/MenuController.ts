@@ -1,4 +1,5 @@
 import { computed, observable, runInAction } from "mobx";
+import { rivalsOf, standsInWay } from "../../base/templates/rivalTags";
 import { compareTexts } from "../../base/text/compareTexts";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
@@ -101,8 +102,15 @@ export class MenuController {
     isCancelled: () => boolean,
   ): Promise<Step | Refused | undefined> {
     const { tagId = "" } = tag;
-    if (form instanceof Form && Forms.records.includes(form))
-      return tagId in form.tagInfo === on ? undefined : () => this.#updateLocal(form, tag, on);
+    if (form instanceof Form && Forms.records.includes(form)) {
+      if (tagId in form.tagInfo === on) return undefined;
+      const staying =
+        on && rivalsIn(form, tag).find((rival) => !this.tags.some((each) => each.tagId === rival.tagId));
+      if (!staying) return () => this.#updateLocal(form, tag, on);
+      const reason = standsInWay(staying, tag);
+      if (this.forms.length === 1) void UI.alert("Conflict", html`${reason}`);
+      return { title: form.title, reason };
+    }
     try {
       // Also where the tag seems to be as wanted: a colleague may have changed it since.
       const how = { isHeldBack: isCancelled, leftToCaller: this.forms.length > 1 };
@@ -116,10 +124,9 @@ export class MenuController {
     }
   }
 
-  /** Of the tags of one group, a document has one at most. */
   #updateLocal(form: Form, tag: Tag, on: boolean): void {
-    const { tagId = "", group } = tag;
-    const rivals = on && group ? this.tags.filter((other) => other.group === group) : [];
+    const { tagId = "" } = tag;
+    const rivals = on ? rivalsIn(form, tag) : [];
     const gone = new Set([tagId, ...rivals.map((rival) => rival.tagId)]);
     const tags = form.tags.filter((id) => !gone.has(id));
     const tagInfo = Object.fromEntries(Object.entries(form.tagInfo).filter(([id]) => !gone.has(id)));
@@ -143,6 +150,13 @@ export class MenuController {
     takeOver(form, values);
     for (const listed of listedAs(form.formId)) listed.load(values);
   }
+}
+
+function rivalsIn({ tagInfo }: AbstractForm, tag: Tag) {
+  return rivalsOf(
+    tag,
+    Object.entries(tagInfo).map(([tagId, info]) => ({ ...info, tagId })),
+  );
 }
 
 /** What a document is by now, where its reader has an earlier state of it. */
