@@ -292,7 +292,7 @@ test("a colleague's photo is no obstacle; where both have taken one, the editor'
   expect(stored(join(worn, old, theirs).content)).toEqual(stored(visit(["a Hem worn"], { a: "theirs.jpg" })));
   expect(join(mine, old, theirs)).toMatchObject({
     content: { files: mine.files },
-    replaced: ["rows.1.photo"],
+    replaced: ["rows 1, photo"],
   });
   const [first, second] = ["first", "second"].map((fileId) => visit([], { "": fileId }));
   expect(join(visit([]), first, second)).toMatchObject({ content: { files: second.files }, replaced: [] });

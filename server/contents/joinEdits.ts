@@ -1,6 +1,6 @@
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { lastingKeys } from "../../src/base/entries/rowNames.ts";
-import { fieldLabel, fieldName } from "../../src/base/templates/fieldName.ts";
+import { fieldLabel } from "../../src/base/templates/fieldName.ts";
 import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
 import { measuredLabels } from "../../src/base/templates/measuredLabels.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -112,7 +112,7 @@ function withMembers(own: FormContent, before: FormContent, present: FormContent
 }
 
 function namesOf(keys: readonly string[], template: Template): string[] {
-  return [...new Set(keys.map((key) => fieldName(template, key)))];
+  return [...new Set(keys.map((key) => fieldLabel(template, key)))];
 }
 
 /** @param undecided where a field is on the editor's device, and where it is in `present`: rows can have come before its own */

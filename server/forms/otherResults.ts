@@ -1,7 +1,7 @@
 import { HidingRules } from "../../src/base/calculation/HidingRules.ts";
 import { contentOf, type DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
-import { fieldName } from "../../src/base/templates/fieldName.ts";
+import { fieldLabel } from "../../src/base/templates/fieldName.ts";
 import { fieldTexts } from "../../src/base/templates/fieldTexts.ts";
 import { componentsByKey } from "../../src/base/templates/walkPages.ts";
 import { counted } from "../../src/base/text/counted.ts";
@@ -59,5 +59,5 @@ export function shownFields({ store }: FormAccess, { templateId, document, keys 
     attachments: document.attachments,
   });
   const shown = keys.filter((key) => components.has(removeKeyIndices(key)) && !isHidden(key));
-  return [...new Set(shown.map((key) => fieldName(template, removeKeyIndices(key))))];
+  return [...new Set(shown.map((key) => `"${fieldLabel(template, removeKeyIndices(key))}"`))];
 }

@@ -25,7 +25,7 @@ export function fieldName(template: Fields, key: string): string {
 
 /**
  * What the form shows beside a field, and the rows that it lies in, counted from 1: "Departments 4, Photo".
- * @param nameRow names the row at a step of the key, of which it gets the first field; without a name, rows are counted
+ * @param nameRow names a table's row, at this step of the key, by its first column; without a name, rows are counted
  */
 export function fieldLabel(
   { pages }: Pick<Fields, "pages">,
@@ -37,15 +37,18 @@ export function fieldLabel(
   const plainKeyOf = (count: number) => removeKeyIndices(parts.slice(0, count).join("."));
   const labels = parts.map((part, at) => {
     if (/^\d+$/.test(part)) {
-      const path = `${plainKeyOf(at)}.`;
-      const first = nameRow && [...components].find(([each, { hidden }]) => each.startsWith(path) && !hidden);
-      return ` ${(first && nameRow?.(at, first[0].slice(path.length))) ?? Number(part) + 1}`;
+      const first = firstColumnOf(components.get(plainKeyOf(at)));
+      return ` ${(first && nameRow?.(at, first)) ?? Number(part) + 1}`;
     }
     const component = components.get(plainKeyOf(at + 1));
     const label = component && (labelOf(component) || component.keyName);
     return `${at ? ", " : ""}${label || part}`;
   });
   return labels.join("");
+}
+
+function firstColumnOf({ columns }: Partial<PageComponent> = {}): string | undefined {
+  return Array.isArray(columns) ? columns.find(({ key, hidden }) => key && !hidden)?.key : undefined;
 }
 
 function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
