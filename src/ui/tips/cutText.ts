@@ -30,6 +30,8 @@ function isCut(element: HTMLElement): boolean {
   if (element instanceof HTMLInputElement) return element.scrollWidth > element.clientWidth;
   const content = document.createRange();
   content.selectNodeContents(element);
+  const corner = element.querySelector(":scope > .grid-fill");
+  if (corner) content.setEndBefore(corner); // it lies on the edge of its cell
   const end = element.getBoundingClientRect().right - Number.parseFloat(paddingRight);
   return content.getBoundingClientRect().right > end + 0.05;
 }
