@@ -10,7 +10,10 @@ export interface Position<R extends Entity> {
   column?: number | Column<R> | null;
 }
 
-/** The cell that the keyboard acts on. It stays the same cell when rows and columns around it change. */
+/**
+ * The cell that the keyboard acts on: what is typed changes this one, and where there is none, nothing. It stays the same cell
+ * when rows and columns around it change.
+ */
 export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
@@ -34,7 +37,7 @@ export class CellFocus<R extends Entity> {
   }
 
   get record(): R | undefined {
-    return this.row?.kind === "record" ? this.row.record : undefined;
+    return this.row?.kind === "record" && !this.below ? this.row.record : undefined;
   }
 
   /** What is not given stays as it is. */
@@ -45,6 +48,14 @@ export class CellFocus<R extends Entity> {
     if (row !== undefined && row !== null) this.rowKey = this.#keyOf(row) ?? this.rowKey;
     if (column === undefined || column === null) return;
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
+  }
+
+  /** A column is meant as a whole. The keyboard goes on from there, and is in none of its cells. */
+  @action
+  leaveTo(column: Column<R>): void {
+    this.below = undefined;
+    this.rowKey = undefined;
+    this.columnId = column.id;
   }
 
   /** The keyboard has come to the grid: it goes on where it was, or begins at the first cell of a row or to be filled in. */
@@ -62,11 +73,8 @@ export class CellFocus<R extends Entity> {
   @action
   move(rows: number, columns: number): boolean {
     const { grid } = this;
-    if (this.below && rows < 0) {
-      this.below = undefined;
-      return true;
-    }
-    const row = this.rowKey === undefined ? -1 : grid.rows.indexOf(this.rowKey);
+    const last = this.rowKey === undefined ? -1 : grid.rows.indexOf(this.rowKey);
+    const row = this.below && rows < 0 ? last + 1 : last;
     const column = this.column ? (grid.columns.places.get(this.column) ?? 0) : 0;
     const nextRow = this.#stopFrom(clamp(Math.max(row + rows, 0), grid.rows.all.length), rows < 0 ? -1 : 1);
     const nextColumn = Math.min(Math.max(column + columns, 0), grid.columns.shown.length - 1);

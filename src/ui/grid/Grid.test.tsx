@@ -1,13 +1,15 @@
 import { action } from "mobx";
 import { flushSync } from "react-dom";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { separators } from "../../base/numbers/numberFormat";
 import { Collection } from "../../base/records/Collection";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { undoInPlace } from "../gestures/undoInPlace";
+import { painted } from "../painted";
 import { draw } from "../testing/draw";
+import { cutTextAt } from "../tips/cutText";
 import { actionColumn } from "./columns/kinds/actionColumn";
 import { checkColumn } from "./columns/kinds/checkColumn";
 import { listColumn } from "./columns/kinds/listColumn";
@@ -139,6 +141,25 @@ test("a click on a header sorts, another one turns the order", async () => {
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("Item 0");
 });
 
+test("a column's menu goes on while it hides others, and opens again after it has hidden its own", async () => {
+  const grid = itemGrid(3, { hideableColumns: true });
+  show(grid);
+  const header = page.getByRole("columnheader", { name: "Amount" });
+  const openColumns = async () => {
+    await header.hover();
+    await page.getByRole("button", { name: "Amount: menu" }).click();
+    await page.getByRole("menuitem", { name: "Columns" }).click();
+  };
+  await openColumns();
+  for (const name of ["Name", "Amount"]) await page.getByRole("menuitemcheckbox", { name }).click();
+  expect(grid.columns.shown.map(({ id }) => id)).toEqual(["done"]);
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  grid.columns.find("amount")?.change({ hidden: false });
+  await openColumns();
+  await page.getByRole("menuitemcheckbox", { name: "Name" }).click();
+  expect(grid.columns.shown.map(({ id }) => id)).toEqual(["name", "amount", "done"]);
+});
+
 test("the middle of a right-aligned header sorts, however short its text is", async () => {
   const grid = itemGrid(3);
   grid.setColumns([numberColumn<Item>({ dataIndex: "amount", text: "Lot", width: 90 })]);
@@ -204,7 +225,7 @@ test("the first click on a cell selects its text, also where Enter has led; arro
   expect(names()).toEqual(["4", "3", "5", "1"]);
 });
 
-test("arrows to the sides go on from what is typed over a cell; in an opened text or a sentence they move the cursor", async () => {
+test("keys lead on from a cell until its text is opened; in half a sentence, arrows to the sides move the cursor", async () => {
   const grid = itemGrid(3, { isFilledIn: true });
   show(grid);
   await page.getByText("Item 0").click();
@@ -214,9 +235,135 @@ test("arrows to the sides go on from what is typed over a cell; in an opened tex
   await expect.poll(() => [grid.rows.records[0].name, grid.rows.records[0].amount]).toEqual(["Two", 107]);
   await page.getByText("Item 1").click();
   await userEvent.keyboard(
-    "{ArrowRight}{ArrowLeft}x{ArrowRight}y{Enter}Loose thrad{ArrowLeft}{ArrowLeft}e{Enter}",
+    "{ArrowRight}{ArrowLeft}{F2}x{ArrowLeft}y{Enter}Loose thrad{ArrowLeft}{ArrowLeft}e{Enter}",
   );
-  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Two", "Item x1y", "Loose thread"]);
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Two", "Item 1yx", "Loose thread"]);
+});
+
+/** The cell in which the cursor is seen, and where the keyboard is. */
+function seenCell(grid: GridModel<Item>): string {
+  const seen = document.querySelector<HTMLElement>(
+    ".edited, .vexo-grid:focus-visible:not(.goes-below) .focused",
+  );
+  const row = seen?.closest<HTMLElement>("[data-key]")?.dataset.key ?? "";
+  return seen ? `${grid.rows.indexOf(row)} ${seen.dataset.column}` : "none";
+}
+
+/** Sends what the clipboard's keys do to whatever has the focus. Returns what is in the clipboard then. */
+function useClipboardKey(type: "copy" | "cut" | "paste", text = ""): string {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", text);
+  const event = new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true });
+  flushSync(() => document.activeElement?.dispatchEvent(event));
+  return clipboardData.getData("text/plain");
+}
+
+describe.each<[string, (grid: GridModel<Item>) => void]>([
+  ["plain", () => {}],
+  ["sorted", (grid) => grid.sort(grid.columns.find("amount")!, "DESC")],
+  ["filtered", (grid) => void grid.rows.filters.set("small", ({ amount }) => amount < 50)],
+])("in a %s table", (_arrangement, arrange) => {
+  async function showTable() {
+    const columns = [
+      textColumn<Item>({ dataIndex: "name", text: "Name", width: 150, cellWrap: true, editor: {} }),
+      numberColumn<Item>({ dataIndex: "amount", text: "Amount", width: 90, editor: {} }),
+      numberColumn<Item>({ dataIndex: "id", text: "Number", width: 90, editor: {} }),
+    ];
+    const selection = new CellSelection<Item>({ columnSelect: true });
+    const grid = itemGrid(7, {
+      columns,
+      selection,
+      isFilledIn: true,
+      hasClipboard: true,
+      mayAddRow: () => true,
+    });
+    arrange(grid);
+    show(grid);
+    await expect.element(page.getByText("Item 0")).toBeVisible();
+    const { records } = grid.rows;
+    const values = () => records.map(({ name, amount, id }) => [name, amount, id].map(String));
+    return { grid, records, values };
+  }
+
+  test("what is typed after any key, click or paste changes the cell in which the cursor is seen, and no other", async () => {
+    const { grid, records, values } = await showTable();
+    const input = () => document.querySelector<HTMLInputElement>(".grid-editor input")!;
+    const toLast = "{Control>}{End}{/Control}{Enter}";
+    // "in" a text, what is typed is added to it. Elsewhere, it takes its place.
+    const steps: [act: string | (() => unknown), seen: string, isIn?: "in"][] = [
+      ["", "2 amount"],
+      ["{ArrowUp}", "1 amount"],
+      ["{ArrowDown}", "3 amount"],
+      ["{ArrowLeft}", "2 name"],
+      ["{ArrowRight}", "2 id"],
+      ["{PageUp}", "0 amount"],
+      ["{PageDown}", "6 amount"],
+      ["{Control>}{Home}{/Control}", "0 amount"],
+      ["{Control>}{End}{/Control}", "6 amount"],
+      ["{Tab}", "2 id"],
+      ["{Shift>}{Tab}{/Shift}", "2 name"],
+      ["{Enter}", "3 amount"],
+      ["{Shift>} {/Shift}", "2 amount"],
+      ["{Escape}{Shift>} {/Shift}", "2 amount"],
+      ["{Escape}{ArrowDown}{Delete}", "3 amount"],
+      ["{Home}", "2 amount", "in"],
+      ["{F2}", "2 amount", "in"],
+      ["{Escape}{F2}", "2 amount", "in"],
+      [() => userEvent.click(input()), "2 amount", "in"],
+      [() => userEvent.keyboard("{Control}").then(() => useClipboardKey("paste", "9\n60\n1")), "2 amount"],
+      [() => userEvent.keyboard("{Escape}").then(() => useClipboardKey("cut")), "2 amount"],
+      [() => page.getByRole("columnheader", { name: "Number" }).click(), "none"],
+      [toLast, "none"],
+      [`${toLast}{Delete}{Enter}{F2}`, "none"],
+      [`${toLast}{PageUp}`, "0 amount"],
+      [`${toLast}{Control>}{Home}{/Control}`, "0 amount"],
+    ];
+    const given = records.map(({ name, amount }) => ({ name, amount }));
+    for (const [act, seen, isIn] of steps) {
+      for (const [at, record] of records.entries()) record.set(given[at]);
+      await painted();
+      await userEvent.click(cell(2, "amount"));
+      await (typeof act === "string" ? act && userEvent.keyboard(act) : act());
+      expect([act, seenCell(grid)]).toEqual([act, seen]);
+      const [row, column] = seen.split(" ");
+      const expected = values();
+      const place = ["name", "amount", "id"].indexOf(column);
+      if (column) expected[Number(row)][place] = isIn ? expect.stringMatching(/^(7.|.7)$/) : "7";
+      await userEvent.keyboard("7{Enter}");
+      expect([act, values()]).toEqual([act, expected]);
+      expect(grid.rows.records).toEqual(records);
+    }
+  });
+
+  test("what is cut and pasted back, and what is pasted beside it, stands in the same rows", async () => {
+    const { grid, records, values } = await showTable();
+    const before = values();
+    await userEvent.dragAndDrop(cell(1, "amount"), cell(3, "amount"));
+    const copy = useClipboardKey("cut");
+    useClipboardKey("paste", copy);
+    expect([values(), grid.rows.records]).toEqual([before, records]);
+    useClipboardKey("paste", "70\n5\n60");
+    await userEvent.click(cell(0, "name"));
+    await page.getByRole("columnheader", { name: "Number" }).click();
+    await userEvent.click(cell(1, "name"));
+    useClipboardKey("paste", "a\nb\nc");
+    expect(records.slice(1, 4).map(({ name, amount }) => [name, amount])).toEqual([
+      ["a", 70],
+      ["b", 5],
+      ["c", 60],
+    ]);
+  });
+
+  test("a copied empty cell empties those that it is pasted to", async () => {
+    const { records } = await showTable();
+    records[1].set({ name: "" });
+    await painted();
+    await userEvent.click(cell(1, "name"));
+    const copy = useClipboardKey("copy");
+    await userEvent.click(cell(2, "name"));
+    useClipboardKey("paste", copy);
+    expect(records.slice(1, 4).map(({ name }) => name)).toEqual(["", "", records[3].name]);
+  });
 });
 
 test("Delete empties all selected cells", async () => {
@@ -271,7 +418,7 @@ test("undoing in a grid leaves what was typed into other fields", async () => {
   expect(grid.rows.records.map(({ name }) => name)).toEqual(["New", "Item 1"]);
 });
 
-test("in a sorted grid, a row stays while it is typed in, and a click meets the row that was pressed", async () => {
+test("in a sorted grid, rows stay until the keyboard leaves it", async () => {
   const grid = itemGrid(100);
   grid.sort(grid.columns.find("name")!);
   show(grid);
@@ -285,8 +432,9 @@ test("in a sorted grid, a row stays while it is typed in, and a click meets the 
   expect(edited()).toEqual(["Item 1", "name"]);
   await userEvent.keyboard("Zoo");
   await userEvent.click(cell(0, "amount"));
-  expect(edited()).toEqual(["Zoo", "amount"]);
-  expect(grid.rows.records.at(-1)?.name).toBe("Zip");
+  expect(edited()).toEqual(["Zip", "amount"]);
+  await userEvent.click(document.body, { position: { x: 600, y: 400 } });
+  await expect.poll(() => grid.rows.records.slice(-2).map(({ name }) => name)).toEqual(["Zip", "Zoo"]);
 });
 
 test("an open editor lies beside the frozen columns, not beneath them", async () => {
@@ -389,7 +537,7 @@ test("an edited cell stays while others scroll past in both directions; leaving 
   grid.setColumns([
     textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, editor: {} }),
     ...["Near", "Far"].map((header) =>
-      numberColumn<Item>({ dataIndex: "amount", text: header, width: 2000 }),
+      numberColumn<Item>({ id: header, dataIndex: "amount", text: header, width: 2000 }),
     ),
   ]);
   show(grid);
@@ -425,7 +573,7 @@ test("a refused value says why, and comes back into view, if scrolled away, befo
 
 test("a cut text and a cut header are whole in their tips, before what else these say", async () => {
   const [title, name] = ["A header that is longer than its column", "A name that is longer than its column"];
-  const grid = itemGrid(2);
+  const grid = itemGrid(2, { selection: new CellSelection({ extensible: true }) });
   grid.setColumns([textColumn<Item>({ dataIndex: "name", text: title, tooltip: "As ordered", width: 120 })]);
   grid.rows.records[0].set({ name });
   show(grid);
@@ -438,6 +586,9 @@ test("a cut text and a cut header are whole in their tips, before what else thes
   grid.view?.focus();
   await userEvent.keyboard("{ArrowDown}{ArrowUp}");
   await expect.element(page.getByRole("tooltip")).toHaveTextContent(name);
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(() => cell(1, "name").querySelector(".grid-fill")).not.toBeNull();
+  expect(cutTextAt(cell(1, "name"))).toBeUndefined();
 });
 
 test("a changed record redraws its own row and no other", async () => {

@@ -29,7 +29,7 @@ export async function removeRows(table: Table): Promise<void> {
   const positions = selected.map((row) => source.indexOf(row));
   if (selected.length === 0 || !table.fire("beforedelete", positions)) return;
   const numbers = selected.map((row) => rows.numberOf(row) ?? 0).sort((a, b) => a - b);
-  const release = rows.hold(selected[0], true); // the numbers are those of the rows behind the question
+  const release = rows.hold(selected); // the numbers are those of the rows behind the question
   const isSure = await UI.confirmWarning("Delete Rows?", numbers.join(", "));
   release();
   if (!isSure || ended.aborted) return;

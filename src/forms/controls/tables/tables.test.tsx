@@ -60,7 +60,7 @@ test("what is typed on after the last row goes into new ones, and replaces nothi
   await userEvent.keyboard("Sew{Enter}Iron{Enter}Pack{Enter}");
   expect(actions()).toEqual(["Sew", "Iron", "Pack"]);
   await userEvent.keyboard("{ArrowUp}{ArrowDown}Send{Enter}{Delete}{Enter}");
-  expect(actions()).toEqual(["Sew", "Iron", ""]);
+  expect(actions()).toEqual(["Sew", "Iron", "Send"]);
 });
 
 test("Tab goes from a row's last cell into a new row, or on to the next field where there can be none", async () => {

@@ -38,7 +38,7 @@ export class CellClipboard<R extends Entity> {
     const text = writeBlock(
       area.records.map((record) => area.columns.map((column) => this.#textOf(record, column, format))),
     );
-    if (erase) this.#erase(area);
+    if (erase && !this.grid.focus.below) this.#erase(area);
     return text;
   }
 
@@ -75,6 +75,7 @@ export class CellClipboard<R extends Entity> {
         return { column, text: places === undefined ? spelled : spellNumber(text, places) };
       }),
     );
+    grid.editing.hold(records);
     let misfits: PastedCell<R>[] = [];
     // What a cell may hold can follow from others in its row: once those are there, it is pasted anew.
     const dependent = columns.filter(({ settings }) => settings.dependsOnRow);
@@ -149,6 +150,7 @@ export class CellClipboard<R extends Entity> {
 
   #erase({ records, columns }: Area<R>): void {
     const erased = columns.filter((column) => column.settings.dataIndex);
+    this.grid.editing.hold(records);
     this.grid.rows.batch(() => {
       for (const record of records) {
         const values = erased.map((column): [Column<R>, unknown] => [column, column.emptyValue(record)]);

@@ -15,10 +15,11 @@ export function readBlock(text: string): string[][] {
   return rows;
 }
 
-/** The text that `readBlock`, and a spreadsheet, read as these rows. */
+/** The text that `readBlock`, and a spreadsheet, read as these rows: the last line break counts only after an empty row. */
 export function writeBlock(rows: readonly (readonly string[])[]): string {
   const quote = (cell: string) => (/^"|[\t\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
-  return rows.map((cells) => cells.map(quote).join("\t")).join("\n");
+  const lines = rows.map((cells) => cells.map(quote).join("\t"));
+  return lines.join("\n") + (lines.at(-1) ? "" : "\n");
 }
 
 function unquote(content: string): string {

@@ -16,15 +16,19 @@ import type { RecordRow } from "../rows/Row";
 import { CellChange, type ChangedBy } from "./CellChange";
 import type { EditorSettings } from "./EditorSettings";
 
+/**
+ * How far somebody has gone into a cell:
+ * - "reached": a key has led there, or what is typed takes the place of all that it held. The keys that lead to other cells do.
+ * - "pressed": the same, but a list or calendar that has opened gets the arrows first, and the next press sets the cursor.
+ * - "opened": the cursor has been set, and the keys belong to the text.
+ */
+export type EditStage = "reached" | "pressed" | "opened";
+
 /** The edit that is going on. */
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
-  /**
-   * As in a spreadsheet, the arrows go on to other cells: a key has only led there, or what is typed takes the place of all
-   * that the cell held. Else they move the cursor, which has been set by a press or a key.
-   */
-  isPassing: boolean;
+  stage: EditStage;
   /** What the cell holds by now of what is being typed. */
   written: unknown;
   /** What stood in the cell when the edit began, typed and refused. */
@@ -47,7 +51,7 @@ export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
   /** Where the keyboard has come to, without an editor: Tab goes on from there. */
   #lastStop: Cell<R> | undefined;
-  /** Rows that are filled in keep their places until the keyboard leaves the grid. This lets them go. */
+  /** Lets the rows go that keep their places. */
   #releaseRows = () => {};
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
@@ -91,15 +95,12 @@ export class CellEditing<R extends Entity> {
     return changes;
   }
 
-  /**
-   * Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now.
-   * @param isOpened by a click or command on the cell itself, not by a key that has only led there
-   */
-  start(record: R, column: Column<R>, isOpened = false): boolean {
+  /** Opens the editor on a cell, and chooses that: what is typed in is what commands mean. Returns whether it is open now. */
+  start(record: R, column: Column<R>, stage: EditStage = "reached"): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
     const row = this.grid.rows.rowOf(record);
     if (!row || column.settings.toggles || !column.settings.editor) return false;
-    if (!this.#leaveCell() && !this.completeFirst()) return false;
+    if (!this.leaveCell() && !this.completeFirst()) return false;
     const change = new CellChange(this.grid, record, column, "editor");
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
@@ -109,7 +110,7 @@ export class CellEditing<R extends Entity> {
     const refused = this.grid.marks.of(record, column)?.refused;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
-      this.#holdRow(record);
+      this.hold([record]);
       this.edit = {
         grid: this.grid,
         column,
@@ -117,7 +118,7 @@ export class CellEditing<R extends Entity> {
         record,
         field,
         change,
-        isPassing: !isOpened,
+        stage,
         written: field.getValue(),
         refused,
       };
@@ -169,7 +170,7 @@ export class CellEditing<R extends Entity> {
     const isStillOpen = this.edit?.record === record && this.edit.column === column;
     if (isStillOpen || !this.start(record, column)) return;
     this.edit?.field.retype(text);
-    this.#leaveCell();
+    this.leaveCell();
     this.#leaveRows();
   }
 
@@ -230,6 +231,18 @@ export class CellEditing<R extends Entity> {
     return column !== undefined && this.start(refused.record, column);
   }
 
+  /** Ends the edit, so that the user can go on elsewhere. What is refused may stay in its cell, as in a field. */
+  leaveCell(): boolean {
+    if (this.complete()) return true;
+    const { edit, grid } = this;
+    if (!edit || !grid.settings.isFilledIn) return false;
+    const { field } = edit;
+    const refused = { text: field.text, error: field.activeErrors.join("\n") };
+    field.leave();
+    this.cancel(refused);
+    return true;
+  }
+
   /** Completes the edit of a cell that the keyboard has left. After Enter or a pick there is none: it is still in the grid. */
   leave(): void {
     if (!this.edit) return;
@@ -265,12 +278,18 @@ export class CellEditing<R extends Entity> {
     this.#lastStop = edit;
   }
 
-  /** The keyboard has come to the chosen cell: where cells are filled in, Tab goes on from there. */
+  /** These rows are being changed, and keep their places until the keyboard leaves the grid. */
+  hold(records: readonly R[]): void {
+    this.#releaseRows = this.grid.rows.hold(records);
+  }
+
+  /** The keyboard has come to the chosen cell, or to a column's heading: where cells are filled in, Tab goes on from there. */
   stopHere(): void {
     const { grid } = this;
     const { row, column } = grid.focus;
-    if (!grid.settings.isFilledIn) this.#leaveRows();
-    else if (row?.kind === "record" && column) this.#stopAt({ grid, column, row, record: row.record });
+    if (!grid.settings.isFilledIn) return;
+    if (row?.kind === "record" && column) this.#stopAt({ grid, column, row, record: row.record });
+    else this.hold([]); // it was in a cell, and hasn't left the grid
   }
 
   /** The first cell that can be filled in, from a row on. */
@@ -344,7 +363,7 @@ export class CellEditing<R extends Entity> {
     const { rows, columns } = this.grid;
     const width = columns.shown.length;
     const rowStart = rows.indexOf(row.key) * width;
-    if (!this.#leaveCell()) return undefined;
+    if (!this.leaveCell()) return undefined;
     const place = rowStart + (columns.places.get(column) ?? 0);
     if (rows.indexOf(row.key) >= 0) return place + step;
     // The next row has the place of one that a rule has just hidden.
@@ -352,33 +371,15 @@ export class CellEditing<R extends Entity> {
   }
 
   get #presentStop(): Cell<R> | undefined {
-    const { record, column } = this.grid.focus;
-    return this.#lastStop?.record === record && this.#lastStop?.column === column
+    const { rowKey, column } = this.grid.focus;
+    return this.#lastStop?.row.key === rowKey && this.#lastStop?.column === column
       ? this.#lastStop
       : undefined;
   }
 
-  /** Ends the edit, so that the user can go on elsewhere. What is refused may stay in its cell, as in a field. */
-  #leaveCell(): boolean {
-    if (this.complete()) return true;
-    const { edit, grid } = this;
-    if (!edit || !grid.settings.isFilledIn) return false;
-    const { field } = edit;
-    const refused = { text: field.text, error: field.activeErrors.join("\n") };
-    field.leave();
-    this.cancel(refused);
-    return true;
-  }
-
   #stopAt(cell: Cell<R>): void {
     this.#lastStop = cell;
-    this.#holdRow(cell.record);
-  }
-
-  /** In a list, only the row that the keyboard is in keeps its place. */
-  #holdRow(record: R): void {
-    const { rows, settings } = this.grid;
-    this.#releaseRows = rows.hold(record, settings.isFilledIn);
+    this.hold([cell.record]);
   }
 
   /** The keyboard has left the rows, which stay until a click has hit what was pressed: it may be another one of them. */
@@ -427,7 +428,7 @@ export class CellEditing<R extends Entity> {
 
   /** Completes the edit, or cancels it when that is refused and can't stay in the cell. */
   #end(): void {
-    if (!this.#leaveCell()) this.cancel();
+    if (!this.leaveCell()) this.cancel();
   }
 
   /** Ends the edit and drops all editors: the columns are about to be replaced. */

@@ -100,16 +100,19 @@ export class Rows<R extends Entity> {
   }
 
   /**
-   * Nobody's row goes elsewhere while they fill it in: it keeps its place until the returned function is called. That lets
-   * all records go, unless one has been held since.
-   * @param withOthers those that are held already stay, too
+   * Nobody's rows go elsewhere while they fill them in: they keep their places until the returned function is called. That
+   * lets all records go, unless others have been held since.
    */
   @action
-  hold(record: R, withOthers = false): () => void {
+  hold(records: readonly R[]): () => void {
     const { grouping, sorters, filters } = this;
     const reads = [...sorters, ...(grouping ? [grouping] : [])].map(({ value }) => value);
-    const values = new Map([...reads, ...filters.values()].map((read) => [read, this.#asHeld(read)(record)]));
-    const held = new Map(withOthers ? this.#held : undefined).set(record, values);
+    const all = [...reads, ...filters.values()].map((read) => [read, this.#asHeld(read)] as const);
+    const valuesOf = (record: R) => new Map(all.map(([read, asHeld]) => [read, asHeld(record)]));
+    const held = new Map([
+      ...(this.#held ?? []),
+      ...records.map((record) => [record, valuesOf(record)] as const),
+    ]);
     this.#keep(held);
     return () => {
       if (this.#held === held) this.#keep(undefined);

@@ -8,11 +8,16 @@ import { currentPress } from "../../gestures/currentPress";
 import { isComposing } from "../../isComposing";
 import "../../fields/views";
 import { windowStack } from "../../windows/WindowStack";
+import type { Edit } from "../editing/CellEditing";
 import type { GridModel } from "../GridModel";
+import { choosesRow, moves } from "./handleKey";
 import { isAllSelected } from "./useClipboard";
 
 /** Blanks part its words. In "16 1/2" they don't. */
 const SENTENCE = /\D\s|\s\D/;
+
+const UP_OR_DOWN = /^(Arrow|Page)(Up|Down)$/;
+const TO_A_SIDE = /^(Arrow(Left|Right)|Control\+(Home|End))$/;
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
 export const EditedCell = observer(function EditedCell<R extends Entity>({ grid }: { grid: GridModel<R> }) {
@@ -21,7 +26,10 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
 
   useEffect(() => {
     field?.focus();
-    if (grid.settings.isFilledIn && grid.editing.edit?.isPassing) field?.inputElement?.select();
+    const input = field?.inputElement;
+    if (grid.editing.edit?.stage === "opened")
+      input?.setSelectionRange(input.value.length, input.value.length);
+    else if (grid.settings.isFilledIn) input?.select();
     return listenToLeaving(ref.current, () => grid.editing.leave());
   }, [grid, field]);
 
@@ -31,7 +39,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
       className="grid-editor"
       onBeforeInput={({ target }) => {
         const { edit } = grid.editing;
-        if (edit && isAllSelected(target as HTMLInputElement)) edit.isPassing = true;
+        if (edit && isAllSelected(target as HTMLInputElement)) edit.stage = "reached";
       }}
       onMouseDown={(event) => handleEditorPress(grid, event)}
       onKeyDownCapture={(event) => passesPicker(grid, event) && handleEditorKey(grid, event)}
@@ -68,12 +76,13 @@ function topmost(node: Node): Node | undefined {
 
 /** The first press on a cell leaves its text selected, also where a key has led there before. The next one sets the cursor. */
 function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>, event: MouseEvent): void {
-  if (!edit?.isPassing) return;
-  edit.isPassing = false;
-  const { field } = edit;
+  if (!edit) return;
+  const { field, stage } = edit;
   const input = field.inputElement;
-  if (!input || event.target !== input || input !== document.activeElement) return;
-  if (!field.get("selectOnFocus") || !isAllSelected(input)) return;
+  const isFirst = stage === "reached" && event.target === input && input === document.activeElement;
+  const isKept = isFirst && input && isAllSelected(input);
+  edit.stage = isKept ? "pressed" : "opened";
+  if (!isKept) return;
   event.preventDefault();
   keepSelection();
 }
@@ -83,10 +92,12 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
  * one that points down lead into it.
  */
 function passesPicker<R extends Entity>({ settings, editing }: GridModel<R>, event: KeyboardEvent): boolean {
-  const { field, isPassing } = editing.edit ?? {};
+  const { field, stage } = editing.edit ?? {};
+  const isReached = stage === "reached";
   if (!settings.isFilledIn || !(field instanceof PickerField) || field.isPickerUsed) return false;
-  if (isArrow(event, "Down")) return isPassing === true && !field.isEmpty;
-  return isArrow(event, "Up") || (isPassing === true && isArrow(event, "Left", "Right"));
+  const chord = chordOf(event);
+  if (chord === "ArrowDown") return isReached && !field.isEmpty;
+  return chord === "ArrowUp" || (isReached && /^Arrow(Left|Right)$/.test(chord));
 }
 
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
@@ -97,20 +108,16 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // Enter that picks from a list ends the edit with it, unless more can be picked.
   const isPick = event.key === "Enter" && !field?.get("multiSelect") && !hasLines;
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
-  // As in a spreadsheet, the arrows end what is typed, and go on. In a text of several lines they move the cursor, and to the
-  // sides also in half a name or a sentence.
-  const isEntry = grid.settings.isFilledIn && field?.get("selectOnFocus") && !field.text.includes("\n");
-  const isTyped = field?.typedText !== undefined && !field.isTypedBack;
-  const isPart = isTyped && (field.takesNames || SENTENCE.test(field.text));
-  const isPassing = isEntry && editing.edit?.isPassing && !isPart && isArrow(event, "Left", "Right");
+  const arrow = grid.settings.isFilledIn && leadsOn(editing.edit, chordOf(event)) ? event.key : undefined;
   let goesOn = true;
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
-  else if (isEntry && isArrow(event, "Up", "Down")) editing.enter(event.key === "ArrowUp" ? -1 : 1);
-  else if (event.key === "Tab" || isPassing)
-    goesOn = editing.startNext(event.shiftKey || event.key === "ArrowLeft" ? -1 : 1);
+  else if (arrow === "ArrowUp" || arrow === "ArrowDown") editing.enter(arrow === "ArrowUp" ? -1 : 1);
+  else if (event.key === "Tab" || arrow === "ArrowLeft" || arrow === "ArrowRight")
+    goesOn = editing.startNext(event.shiftKey || arrow === "ArrowLeft" ? -1 : 1);
+  else if (arrow) goFar(grid, event);
   else {
-    if (editing.edit && /^(Arrow|Home|End|F2)/.test(event.key)) editing.edit.isPassing = false;
+    if (editing.edit) usesText(editing.edit, event);
     return;
   }
   const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
@@ -120,9 +127,51 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   if (!leaves) event.preventDefault();
 }
 
-function isArrow(
-  { key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent,
-  ...directions: ("Up" | "Down" | "Left" | "Right")[]
-): boolean {
-  return directions.some((each) => key === `Arrow${each}`) && !(shiftKey || ctrlKey || altKey || metaKey);
+/**
+ * As in a spreadsheet, keys that lead to other cells end what is typed. In a text that has been opened they move the cursor,
+ * and also in half a name or a sentence; those that lead up and down do so where it has several lines.
+ */
+function leadsOn<R extends Entity>(edit: Edit<R> | undefined, chord: string): boolean {
+  if (!edit) return false;
+  const { field, stage } = edit;
+  const isTyped = field.typedText !== undefined && !field.isTypedBack;
+  if (UP_OR_DOWN.test(chord))
+    return !((stage === "opened" || isTyped) && hasSeveralLines(field.inputElement));
+  const isPart = isTyped && (field.takesNames || SENTENCE.test(field.text));
+  return TO_A_SIDE.test(chord) && stage !== "opened" && !isPart;
+}
+
+/** To another page of rows, or to the first or last one. */
+function goFar<R extends Entity>(grid: GridModel<R>, { nativeEvent }: KeyboardEvent): void {
+  if (!grid.editing.leaveCell()) return;
+  moves(grid, nativeEvent);
+  const { record, column } = grid.focus;
+  if (record && column) grid.editing.start(record, column);
+}
+
+/** Some keys set the cursor, and others would spoil a value that is still selected as a whole. */
+function usesText<R extends Entity>(edit: Edit<R>, event: KeyboardEvent): void {
+  const input = edit.field.inputElement;
+  if (choosesRow(event) && input && isAllSelected(input)) event.preventDefault();
+  if (!/^(Arrow|Home|End|F2)/.test(event.key)) return;
+  edit.stage = "opened";
+  if (event.key === "F2") input?.setSelectionRange(input.value.length, input.value.length);
+}
+
+/** Whether a text takes several lines as it is drawn. */
+function hasSeveralLines(input: HTMLInputElement | HTMLTextAreaElement | undefined): boolean {
+  if (!(input instanceof HTMLTextAreaElement)) return false;
+  const { height } = input.style;
+  input.style.height = "0"; // it can be as high as the cells beside it
+  const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(input);
+  const [line, ...paddings] = [lineHeight, paddingTop, paddingBottom].map(Number.parseFloat);
+  const textHeight = input.scrollHeight - paddings[0] - paddings[1];
+  input.style.height = height;
+  return textHeight > 1.5 * line;
+}
+
+/** A key with those that are held down, such as "Control+Home". */
+function chordOf({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): string {
+  const held = [shiftKey && "Shift", altKey && "Alt", (ctrlKey || metaKey) && "Control"];
+  return [...held.filter(Boolean), key].join("+");
 }

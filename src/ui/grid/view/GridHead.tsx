@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useRef } from "react";
+import { type CSSProperties, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import { Menu } from "../../menus/Menu";
@@ -21,7 +21,8 @@ export const GridHead = observer(function GridHead<R extends Entity>({ grid }: H
   return (
     <div ref={ref} role="row" className="grid-head">
       {grid.columns.headers.map((header) => (
-        <Header key={`${header.column.id}-${header.at}`} grid={grid} header={header} />
+        // A group that is parted has several headers. Each stays the same one when columns before it come or go.
+        <Header key={`${header.column.id}-${grid.columns.shown[header.at].id}`} grid={grid} header={header} />
       ))}
     </div>
   );
@@ -52,6 +53,9 @@ const Header = observer(function Header<R extends Entity>({
         // A menu hands its clicks on to what it was opened in, but doesn't lie there.
         if (!event.currentTarget.contains(event.target as Node)) return;
         if (!grid.selection.clickHeader?.(column, event) && column.isSortable) grid.sort(column);
+        if (!grid.settings.isFilledIn) return;
+        grid.focus.leaveTo(column);
+        grid.editing.stopHere();
       }}
     >
       <span className="grid-header-text">
@@ -87,6 +91,13 @@ const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column
   const open = (opened?: Column<R>) => {
     grid.openedHeader = opened;
   };
+  // A column that its own menu has hidden would come back with that open.
+  useEffect(
+    () => () => {
+      if (grid.openedHeader === column) grid.openedHeader = undefined;
+    },
+    [grid, column],
+  );
   if (!headerMenu(grid, column).length) return null;
   const isOpen = grid.openedHeader === column;
   return (

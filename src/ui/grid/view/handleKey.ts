@@ -13,7 +13,7 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     changes(grid, event) ||
     (grid.selection.key?.(event) ?? false) ||
     (erases(grid, event) && grid.clipboard.eraseRange()) ||
-    (event.key === "Enter" && enterCell(event.target as Element)) ||
+    (event.key === "Enter" && !grid.focus.below && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
   else if (event.key === "Escape") grid.editing.forgetStop();
@@ -25,16 +25,19 @@ function erases<R extends Entity>({ settings }: GridModel<R>, { key }: KeyboardE
 }
 
 /** What is typed takes the place of what the chosen cell holds. Its editor has the focus in time to get the key itself. */
-function typeOver<R extends Entity>(
-  grid: GridModel<R>,
-  { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
-): void {
+function typeOver<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey } = event;
   const { focus, editing, settings } = grid;
-  const isCommand = metaKey || ctrlKey !== altKey; // AltGr is both
+  const isCommand = metaKey || ctrlKey !== altKey || choosesRow(event); // AltGr is both
   const isTyped = key.length === 1 || key === "Backspace" || key === "Delete";
   if (!isTyped || isCommand || !settings.isFilledIn) return;
   if (key.length === 1) grid.beginRow();
   if (focus.record && focus.column) editing.start(focus.record, focus.column);
+}
+
+/** Spreadsheets choose a row by it. As a text, it would take the place of a value, and not be seen. */
+export function choosesRow({ key, shiftKey }: { key: string; shiftKey: boolean }): boolean {
+  return key === " " && shiftKey;
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
@@ -69,7 +72,8 @@ function opensOrCloses<R extends Entity>(grid: GridModel<R>, { key }: KeyboardEv
   return true;
 }
 
-function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
+/** Goes to another cell, if the key leads to one. */
+export function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
   const step = stepOf(grid, event);
   if (!step) return false;
   if (!grid.focus.move(...step)) {
@@ -119,7 +123,8 @@ function changes<R extends Entity>({ focus, editing }: GridModel<R>, { key }: Ke
     editing.change(record, column, !column.value(record), "check");
     return true;
   }
-  return (key === "Enter" || key === "F2") && editing.start(record, column, true);
+  if (key !== "Enter" && key !== "F2") return false;
+  return editing.start(record, column, key === "F2" ? "opened" : "pressed");
 }
 
 /** Opens what hangs on the focused row, goes to the cell's first button, or else does what a click there does. */

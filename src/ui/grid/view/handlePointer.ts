@@ -122,13 +122,13 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     column &&
     !isForMore &&
     grid.settings.clicksToEdit !== 2 &&
-    grid.editing.start(row.record, column, true)
+    grid.editing.start(row.record, column, "pressed")
   )
     grid.editing.edit?.field.takeProposal();
 }
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
-  if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column, true);
+  if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column, "pressed");
 }
 
 /** What a pointer event met; nothing beside the rows. */

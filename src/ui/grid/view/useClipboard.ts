@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import { ownSpelling } from "../../../base/numbers/TableMarks";
 import type { Entity } from "../../../base/records/Entity";
+import { writeBlock } from "../clipboard/readBlock";
 import type { GridModel } from "../GridModel";
 
 /**
@@ -23,7 +24,9 @@ export function useClipboard<R extends Entity>(
       const isTaken =
         type === "paste"
           ? paste(grid, clipboardData.getData("text/plain"), isInCell)
-          : !isInCell && copy(grid, clipboardData, type === "cut" && !grid.isReadOnly);
+          : isInCell
+            ? copyEmpty(grid, clipboardData)
+            : copy(grid, clipboardData, type === "cut" && !grid.isReadOnly);
       if (isTaken) event.preventDefault();
     };
     for (const name of ["copy", "cut", "paste"] as const)
@@ -35,6 +38,14 @@ export function useClipboard<R extends Entity>(
 function copy<R extends Entity>({ clipboard }: GridModel<R>, data: DataTransfer, erase: boolean): boolean {
   if (!getSelection()?.isCollapsed || !clipboard.hasCells) return false;
   data.setData("text/plain", clipboard.getCellData("raw", erase));
+  return true;
+}
+
+/** An empty input gives the browser nothing to copy: what was copied before would be pasted next. */
+function copyEmpty<R extends Entity>({ editing }: GridModel<R>, data: DataTransfer): boolean {
+  const field = editing.edit?.field;
+  if (!field?.isEmpty || field.text) return false;
+  data.setData("text/plain", writeBlock([[""]]));
   return true;
 }
 
@@ -63,7 +74,7 @@ function takesNumber<R extends Entity>({ editing }: GridModel<R>, text: string):
   const places = edit?.column.settings.places;
   if (places === undefined || !edit?.field.inputElement || !isAllSelected(edit.field.inputElement))
     return false;
-  edit.isPassing = true;
+  edit.stage = "reached";
   const spelled = ownSpelling([text])(text, places);
   if (spelled !== text) edit.field.enterText(spelled);
   return spelled !== text;
