@@ -38,6 +38,8 @@ interface JoinedStates {
   content: FormContent;
   /** The fields that both have changed to something else, by the keys that they have on either side. The values of `own` stand. */
   contested: ReadonlyMap<string, string>;
+  /** The paths of rows that `own` has removed, but that stay because the others have entered something there. */
+  staying: readonly string[];
 }
 
 /**
@@ -67,7 +69,7 @@ export function joinContents(sides: States, template: Template, wishes: Wishes):
       .filter((around) => around.every(rows.has, rows));
     return new Set(places.flat().map(idOf));
   };
-  const { left, deciderOf } = leftRows(states, order, {
+  const { left, deciderOf, isKeptByOthers } = leftRows(states, order, {
     own: rowsEntered(mine, states[0], rules.isForeign),
     others: rules.bringsBack ? rowsEntered(theirs, states[2]) : new Set(),
   });
@@ -102,7 +104,13 @@ export function joinContents(sides: States, template: Template, wishes: Wishes):
     rowNames: Object.fromEntries(rowNames.filter(([part]) => listed.has(part))),
     locationMarkers: mixedMarkers(own, present, (key) => taken.has(fieldFor(key))),
   };
-  return { content: withCounts(content, template), contested };
+  // A sample stands in all rows of its table.
+  const staying = new Map([...order.rows].filter(isKeptByOthers).map((row) => [idOf(row), left.pathOf(row)]));
+  return {
+    content: withCounts(content, template),
+    contested,
+    staying: [...staying.values()].filter((path) => path !== undefined),
+  };
 }
 
 /** Whether somebody has entered something in a field, and not what it gets by itself. */

@@ -121,6 +121,23 @@ test("what others have entered is named by what stands first in its row now, and
   );
 });
 
+test("who removes a row that others have changed reads which one stays, as far as they may see it", () => {
+  const columns = ["spot", "note"].map((key) => ({ xtype: "textcol", key }));
+  const pages = [
+    { xtype: "page", items: [{ xtype: "table", key: "rows", fieldLabel: "Findings", columns }] },
+  ];
+  const staying = (own: string[], present: string[], isUnseen?: (key: string) => boolean) => {
+    const theirs = { content: visit(present), attachments: [] };
+    const found = { ...template, pages } as Template;
+    return joinEdits(visit(own), visit(["a Hem", "b Cuff torn"]), theirs, found, isUnseen).staying;
+  };
+  const changed = ["a Hem", "b Cuff worn"];
+  const reason = "wasn't removed: others have changed it meanwhile.";
+  expect(staying(["a Hem"], changed)).toEqual([`Findings "Cuff" ${reason}`]);
+  expect(staying(["a Hem"], changed, (key) => key.endsWith("spot"))).toEqual([`Findings 2 ${reason}`]);
+  expect([staying(["b Cuff torn"], changed), staying(changed, ["a Hem"])]).toEqual([[], []]);
+});
+
 test("a row that comes back brings all that lies in it, and rows that nobody has filled stand last", () => {
   const rooms = (texts: Record<string, string>, rowNames: RowNames) => {
     const data = Object.entries(texts).map(([k, v]) => ({ k, v }));
@@ -487,6 +504,14 @@ test("what two people do to the sizes and the points of a size chart meets, with
     template,
   );
   expect(contested).toContain('s, Cuff, S, spec: "8"');
+  const form = { content: chart(["Hem", "Cuff"], ["S", "M"], specs), attachments: [] };
+  for (const [own, name] of [
+    [chart(["Hem"], ["S", "M"]), "Cuff"],
+    [chart(["Hem", "Cuff"], ["M"]), "S"],
+  ] as const)
+    expect(joinEdits(own, before, form, template).staying).toEqual([
+      expect.stringContaining(`s, ${name} wasn't`),
+    ]);
 });
 
 test.each([null, "Partly"])(

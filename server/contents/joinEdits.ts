@@ -31,6 +31,8 @@ export interface Joined {
   replaced: readonly string[];
   /** Those of the fields that the editor or the template has filled, but others first. */
   kept: readonly string[];
+  /** A line on each row that the editor has removed, but that stays because others have changed it. */
+  staying: readonly string[];
   /** What others have entered where the editor has entered something else, as a text. The editor's stand. */
   contested?: string;
 }
@@ -50,7 +52,7 @@ export function joinEdits(
   const closing = closingFields(template);
   const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const kept: string[] = [];
-  const { content, contested } = joinContents(states, template, {
+  const { content, contested, staying } = joinContents(states, template, {
     bringsBack: true,
     isForeign: isUnseen,
     isStamp: (key) => Boolean(closing.get(removeKeyIndices(key))?.autofill),
@@ -79,6 +81,7 @@ export function joinEdits(
     content: refreshed,
     replaced: namesOf([...contested.keys()].filter(isPicture), template),
     kept: namesOf(kept, template),
+    staying: staying.length ? whyRowsStay(staying, refreshed, template, isUnseen) : [],
     contested: undecided.length ? entriesOfOthers(undecided, present, template, isUnseen) : undefined,
   };
 }
@@ -115,6 +118,36 @@ function namesOf(keys: readonly string[], template: Template): string[] {
   return [...new Set(keys.map((key) => fieldLabel(template, key)))];
 }
 
+function whyRowsStay(
+  rows: readonly string[],
+  content: FormContent,
+  template: Template,
+  isUnseen: (key: string) => boolean,
+): string[] {
+  const { values, quote } = quotesFrom(content, template, isUnseen);
+  const labelsOf = measuredLabels(template);
+  return rows.map((path) => {
+    const steps = path.split(".").slice(0, -1);
+    const nameRow = (at: number, first: string) =>
+      quote([...steps.slice(0, at + 1), first].join("."), LONGEST_ROW_NAME);
+    // A table of measurements names its row or sample, and then the field.
+    const [table, ...labels] = labelsOf(`${path}_field`, (key) => values.get(key)) ?? [];
+    const name = table ? `${table}, ${labels.at(-2)}` : fieldLabel(template, steps.join("."), nameRow);
+    return `${name} wasn't removed: others have changed it meanwhile.`;
+  });
+}
+
+/** Quotes what a document holds as its pages show it, but for what is hidden from the reader. */
+function quotesFrom({ data }: FormContent, template: Template, isUnseen: (key: string) => boolean) {
+  const values = readableValues(template)(firstByKey(data.filter(({ k }) => !isUnseen(k))));
+  const textOf = fieldTexts(template.pages);
+  const quote = (at: string, longest?: number) => {
+    const value = values.get(at);
+    return value === undefined ? undefined : `"${shortened(String(textOf(at, value)), longest)}"`;
+  };
+  return { values, quote };
+}
+
 /** @param undecided where a field is on the editor's device, and where it is in `present`: rows can have come before its own */
 function entriesOfOthers(
   undecided: readonly [key: string, there: string][],
@@ -122,13 +155,8 @@ function entriesOfOthers(
   template: Template,
   isUnseen: (key: string) => boolean,
 ): string {
-  const values = readableValues(template)(firstByKey(present.data.filter(({ k }) => !isUnseen(k))));
-  const textOf = fieldTexts(template.pages);
+  const { values, quote } = quotesFrom(present, template, isUnseen);
   const labelsOf = measuredLabels(template);
-  const quote = (at: string, longest?: number) => {
-    const value = values.get(at);
-    return value === undefined ? undefined : `"${shortened(String(textOf(at, value)), longest)}"`;
-  };
   const entries = undecided.slice(0, MOST_NAMED).map(([key, there]) => {
     // What stands first in a row tells which one it is: by now, its number can be that of another one.
     const nameRow = (at: number, first: string) => {

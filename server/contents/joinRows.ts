@@ -52,7 +52,7 @@ export function leftRows(
   states: States,
   order: RowOrder,
   entered: Record<Side, ReadonlySet<string>>,
-): { left: RowOrder; deciderOf(key: string): Side | undefined } {
+): { left: RowOrder; deciderOf(key: string): Side | undefined; isKeptByOthers(row: Row): boolean } {
   const { schema, lists } = order;
   const decidedBy = new Map<string, Side>();
   const gone = new Set<string>();
@@ -78,6 +78,7 @@ export function leftRows(
   return {
     left: new RowOrder(schema, left),
     deciderOf: (key) => (decidedBy.size ? deciderIn(order.rowsAround(key).map(idOf)) : undefined),
+    isKeptByOthers: (row) => decidedBy.get(idOf(row)) === "others",
   };
 }
 

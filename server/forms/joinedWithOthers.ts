@@ -56,7 +56,7 @@ export function joinLong(access: FormAccess, { formId, own, ...basis }: JoinOrde
   return JSON.stringify({ ...others, content: content === sent ? undefined : content });
 }
 
-const alone: Omit<Joined, "content"> = { replaced: [], kept: [] };
+const alone: Omit<Joined, "content"> = { replaced: [], kept: [], staying: [] };
 
 function join(access: FormAccess, stored: Form, { own, before, basis }: Edit): Joined {
   const template = access.store.templates.get(own.templateId);

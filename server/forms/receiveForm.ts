@@ -5,6 +5,7 @@ import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { isSameData } from "../../src/base/values/isSameData.ts";
 import { Refusal } from "../base/Refusal.ts";
 import { shortened } from "../base/shortened.ts";
+import type { Joined } from "../contents/joinEdits.ts";
 import { withOwnRows } from "../contents/ownRows.ts";
 import { resultsOf } from "../contents/refreshDerived.ts";
 import type { Arrival, Attachment, Form } from "../records/Form.ts";
@@ -191,7 +192,7 @@ function receiveEdit(
   const before = taken ?? form.content;
   const changed = changedContent(access, form, sent, before);
   const own = isOutdated ? withRowsOf(access, form, changed, { before, copyId: sent.id }) : changed;
-  const joined = joinedUnlessContested(access, form, sent, { own, before, basis });
+  const { content: joined, staying } = joinedUnlessContested(access, form, sent, { own, before, basis });
   const isAlone = joined === own;
   const edit = { own, joined, isOutdated };
   const attachments = attachmentsAfter(store, caller.user, form, sent.attachments, edit);
@@ -215,7 +216,7 @@ function receiveEdit(
   });
   const remarksOn = (after: Form) => {
     const added = tags.filter((tagId) => !before.tags.includes(tagId));
-    return [...results, ...undecided, ...tagsKeptAway(access, after, added)];
+    return [...staying, ...results, ...undecided, ...tagsKeptAway(access, after, added)];
   };
   const isUnchanged = () =>
     isSameWork(changed, before) &&
@@ -258,18 +259,13 @@ function withRowsOf(
 }
 
 /** An editor's state with what others have changed meanwhile. Where both have changed one field, the editor decides first. */
-function joinedUnlessContested(
-  access: FormAccess,
-  form: Form,
-  { overrules }: SentForm,
-  edit: Edit,
-): FormContent {
+function joinedUnlessContested(access: FormAccess, form: Form, { overrules }: SentForm, edit: Edit): Joined {
   const joining = joinedWithOthers(access, form, edit);
   const { lastChange } = form.content;
   if (joining.contested && overrules !== lastChange)
     throw new Refusal(409, joining.contested, { lastChange });
   tellOfJoined(access, form, joining, edit.basis.lastChange);
-  return joining.content;
+  return joining;
 }
 
 /** Whether an editor has left all as it was. What was hidden from them may have come back in another order. */
