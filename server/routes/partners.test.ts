@@ -297,6 +297,8 @@ test("the tree shows suppliers' suppliers, never their other customers or a cust
   );
   const billed = async () => (await service.get("partner/billing/transactions")).text;
   expect(await billed()).toMatch(/2024-02-12,\w+,Lotus Garment Works,Connected/);
+  service.travelTo("Pacific/Honolulu"); // it was evening there
+  expect(await billed()).toMatch(/2024-02-11,\w+,Lotus Garment Works,Connected/);
   const { templateId } = (await partner.post("template/", {})).json;
   const { formId } = (await partner.post("form/", { templateId })).json;
   await partner.delete(`form/${formId}`);

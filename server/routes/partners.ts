@@ -117,13 +117,14 @@ export function partnerRoutes(app: Api, server: Server): void {
     caller.mustServe();
     const rows = [...partnershipsOf(store, caller.tenantId)].flatMap(([clientId, partnership]) => {
       const { name, connectedAt, billingStart } = describe(caller, clientId, partnership);
+      const dayOf = (moment?: string) => moment && caller.dayOf(Date.parse(moment));
       const dates = {
-        Connected: connectedAt,
-        "First upload": firstUploadOf(store, clientId),
-        "Billing start": billingStart,
+        Connected: dayOf(connectedAt),
+        "First upload": dayOf(firstUploadOf(store, clientId)),
+        "Billing start": billingStart?.slice(0, 10),
       };
       return Object.entries(dates).flatMap(([transaction, date]) =>
-        date ? { date: date.slice(0, 10), clientId, name, transaction } : [],
+        date ? { date, clientId, name, transaction } : [],
       );
     });
     rows.sort((a, b) => a.date.localeCompare(b.date));

@@ -1,4 +1,4 @@
-import { derived, flag, list, number, text } from "../../base/records/fields";
+import { date, derived, flag, list, number, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
 import { universaldate } from "../../base/records/universaldate";
@@ -13,8 +13,8 @@ interface Collaboration {
 export class ManagePartner extends record(
   {
     clientId: text(),
-    connectedAt: universaldate(),
-    firstUploadAt: universaldate(),
+    connectedAt: date(),
+    firstUploadAt: date(),
     billingStart: universaldate(),
     name: text(),
     shortName: text(),
