@@ -15,13 +15,15 @@ interface AppDataGridProps<Row> {
   label: string;
   loadState?: LoadState;
   hideFooter?: boolean;
+  /** Says why there are no rows, or how to get some. */
+  emptyText?: string;
   /** Lets rows be dragged by the handles of a `reorderColumn`. */
   rowReordering?: RowReordering<Row>;
 }
 
 /** Every table of the embedded pages. */
 export const AppDataGrid = observer(function AppDataGrid<Row>(props: AppDataGridProps<Row>) {
-  const { grid, label, loadState = "loaded", hideFooter, rowReordering } = props;
+  const { grid, label, loadState = "loaded", hideFooter, emptyText, rowReordering } = props;
   const isLoading = loadState === "loading";
   const { t } = useTranslate();
   const [root, setRoot] = useState<HTMLElement | null>(null);
@@ -30,7 +32,9 @@ export const AppDataGrid = observer(function AppDataGrid<Row>(props: AppDataGrid
   return (
     <div className="data-grid" ref={setRoot} aria-busy={isLoading}>
       <Grid grid={grid.shared} label={label} />
-      {!count && loadState === "loaded" && <p className="data-grid-empty">{t("grid.no-rows")}</p>}
+      {!count && loadState === "loaded" && (
+        <p className="data-grid-empty">{emptyText ?? t("grid.no-rows")}</p>
+      )}
       {!hideFooter && (
         <div className="data-grid-footer">
           {t("grid.footer-total-rows")} {count}

@@ -224,6 +224,7 @@ export const en = {
   },
   "task-types": {
     title: { singular: "Task Type", plural: "Task Types" },
+    "no-statuses": 'There are no task statuses yet. Create them first, under "Task Statuses".',
     columns: { "task-status": { id: { title: "Status" }, "is-completed": { title: "End Status?" } } },
     fields: {
       icon: { label: "Icon", placeholder: "Choose" },

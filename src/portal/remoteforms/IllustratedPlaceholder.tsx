@@ -35,7 +35,7 @@ const contents: Record<Illustration, Content> = {
   NO_EXISTING_FORMS: {
     header: "There is no existing data",
     subHeader:
-      "If available, create a form by clicking the button below. If you were invited by a partner, wait until they share data with you.",
+      "If available, create a form by clicking the button below. If you were invited by a partner, wait until they share data with you. If colleagues see documents here, you have no right to view them yet: an administrator can give you a role for it.",
     image: "empty-box",
   },
   NO_CONNECTION_ERROR: {

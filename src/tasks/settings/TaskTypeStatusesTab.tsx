@@ -41,6 +41,7 @@ export const TaskTypeStatusesTab = observer(({ form }: { form: TaskTypeForm }) =
         grid={grid}
         label={t("task-statuses.title.plural")}
         hideFooter
+        emptyText={form.canAddStatus ? undefined : t("task-types.no-statuses")}
         rowReordering={{ labelOf, onRowOrderChange: (keys) => form.orderStatuses(keys) }}
       />
     </div>
