@@ -4,17 +4,9 @@ import { isMark, namesOfMarked } from "../../src/base/entries/rowMarks.ts";
 import { unpackRowNames } from "../../src/base/entries/rowNames.ts";
 import { cutTitle } from "../../src/base/text/longest.ts";
 import { count, flag, list, moment, number, object, prose, some, text, texts } from "../base/schemas.ts";
-import {
-  dataEntries,
-  dataKey,
-  fileRefs,
-  MOST_FILES,
-  MOST_VALUES,
-  place,
-  sentAttachment,
-} from "../http/sentValues.ts";
+import { dataEntries, dataKey, fileRefs, place, sentAttachment } from "../http/sentValues.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { FileRef, FormContent } from "../records/FormContent.ts";
+import { type FileRef, type FormContent, MOST_VALUES } from "../records/FormContent.ts";
 
 const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
 
@@ -64,11 +56,6 @@ const decidedHere = new Set([
   ...["proposedNames", "partners", "sync", "hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
   ...["relationshipId", "overrules", "attachedAt"],
 ]);
-
-/** Whether a document that the server has made can be edited: its device sends all of it. */
-export function canBeSent({ data, files }: Pick<FormContent, "data" | "files">): boolean {
-  return data.length <= MOST_VALUES && files.length <= MOST_FILES;
-}
 
 /** The content of a document as a client sent it. */
 export function contentFrom(sent: SentForm): FormContent {

@@ -1,8 +1,7 @@
 import { Type } from "typebox";
 import { anyObject, flag, list, number, object, some, text, texts } from "../base/schemas.ts";
+import { MOST_FILES, MOST_VALUES } from "../records/FormContent.ts";
 
-export const MOST_VALUES = 200_000;
-export const MOST_FILES = 10_000;
 export const dataKey = Type.String({ maxLength: 1000 });
 
 /** Values are as long as the body lets them be. */

@@ -2,6 +2,10 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { RowNames } from "../../src/base/entries/rowNames.ts";
 import type { Item } from "./Item.ts";
 
+/** In one document, as devices may send it. */
+export const MOST_VALUES = 200_000;
+export const MOST_FILES = 10_000;
+
 /** What the editors of a document send: one state of it. */
 export interface FormContent extends Item {
   templateId: string;
@@ -39,4 +43,9 @@ export interface FileRef extends Item {
   storeId?: string;
   /** Where an editor has yet to choose between several contents of the field: which of them it belongs to. */
   option?: number;
+}
+
+/** Whether a document that the server has made can be edited: its device sends all of it. */
+export function canBeSent({ data, files }: Pick<FormContent, "data" | "files">): boolean {
+  return data.length <= MOST_VALUES && files.length <= MOST_FILES;
 }
