@@ -11,6 +11,11 @@ export const UI = {
     notice.show({ markup, glyph });
   },
 
+  /** Shows a message that must not be missed, and stays until somebody closes it. Whoever is typing goes on. */
+  keptMsg(markup: string): void {
+    notice.show({ markup, stays: true });
+  },
+
   async alert(title: string, message: string, glyph?: Icon): Promise<void> {
     await messageBox({ title, glyph, message, buttons: { ok: "OK" } });
   },

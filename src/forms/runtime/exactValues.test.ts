@@ -216,7 +216,7 @@ test("a total of texts is the same for everybody, also where others have written
 });
 
 test("pasted texts that are no values of their columns, or lie beyond limits or the table, are told", () => {
-  const ghost = vi.spyOn(UI, "ghostMsg");
+  const ghost = vi.spyOn(UI, "keptMsg");
   const columns = [
     { xtype: "numbercol", key: "mass", maxValue: 100 },
     { xtype: "datecol", key: "day" },
@@ -278,7 +278,7 @@ test("a list's items that aren't offered can't be pasted: those of another part,
 });
 
 test("a list that other cells of the row narrow takes what it offers once those are pasted; the rest is told", () => {
-  const ghost = vi.spyOn(UI, "ghostMsg");
+  const ghost = vi.spyOn(UI, "keptMsg");
   const listOf = (key: string, ...items: object[]) => ({
     xtype: "listcol",
     key,

@@ -24,14 +24,27 @@ export const GhostMessage = observer(() => {
   const [block, setBlock] = useState<HTMLElement | null>(null);
   const windows = openWindows.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another message has another size, a window other buttons
-  useLayoutEffect(() => (block ? keepPlaced(block, subject) : undefined), [block, subject, message, windows]);
+  useLayoutEffect(
+    () => (block ? keepPlaced(block, subject, message?.stays) : undefined),
+    [block, subject, message, windows],
+  );
   if (!message) return null;
   return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: it goes by itself; a click only hurries it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it goes by itself, or has a button; a click anywhere does the same
     // biome-ignore lint/a11y/noStaticElementInteractions: the same
-    <div ref={setBlock} className={fading ? "ghostmsg fading" : "ghostmsg"} onClick={() => notice.fade()}>
+    <div
+      ref={setBlock}
+      className={fading ? "ghostmsg fading" : "ghostmsg"}
+      onMouseDown={(event) => event.preventDefault()} // whoever is typing keeps the focus
+      onClick={() => notice.fade()}
+    >
       {message.glyph && <Glyph className="glyph" code={message.glyph} />}
       <Markup>{message.markup}</Markup>
+      {message.stays && (
+        <button type="button" className="ghostmsg-close" aria-label="Close">
+          <Glyph code="xmark" />
+        </button>
+      )}
     </div>,
     place,
   );
@@ -42,10 +55,10 @@ const SPACE = 16;
 const NEEDED = ".invalid-field, .vexo-button-contained-primary, .progress, .message-box";
 
 /** Places the message anew whenever the page has come to rest. Returns the function that ends this. */
-function keepPlaced(block: HTMLElement, subject: Element | undefined): () => void {
+function keepPlaced(block: HTMLElement, subject: Element | undefined, stays = false): () => void {
   const rest = new Delay();
   const place = () => {
-    block.style.marginTop = `${freestTop(block.offsetHeight, subject)}px`;
+    block.style.marginTop = `${freestTop(block.offsetHeight, subject, stays)}px`;
   };
   place();
   const end = watchBoxes(subject ? [block, subject] : [block], () => rest.start(place, 100));
@@ -55,8 +68,8 @@ function keepPlaced(block: HTMLElement, subject: Element | undefined): () => voi
   };
 }
 
-/** In the middle, or further down or at the top, where the message covers less of what is needed. */
-function freestTop(height: number, subject: Element | undefined): number {
+/** In the middle, or further down or at the top, where the message covers less of what is needed. One that stays leaves the middle. */
+function freestTop(height: number, subject: Element | undefined, stays: boolean): number {
   const room = pageSize.height;
   const needed = Array.from(document.querySelectorAll(NEEDED)).filter((one) => !one.closest("[inert]"));
   const covered = (top: number) => {
@@ -66,6 +79,6 @@ function freestTop(height: number, subject: Element | undefined): number {
     };
     return needed.filter(lies).length + (subject && lies(subject) ? needed.length + 1 : 0);
   };
-  const tops = [(room - height) / 2, room - height - SPACE, SPACE];
+  const tops = [...(stays ? [] : [(room - height) / 2]), room - height - SPACE, SPACE];
   return tops.reduce((best, top) => (covered(top) < covered(best) ? top : best));
 }

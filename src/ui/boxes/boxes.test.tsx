@@ -130,6 +130,22 @@ test("a short message stays 3 s from its own showing, and there is only one", as
   await expect.poll(shown).toBeUndefined();
 });
 
+test("a message that must not be missed stays while others cover it, until somebody closes it", async () => {
+  const shown = () => document.querySelector(".ghostmsg")?.textContent ?? "";
+  await expect.poll(shown).toBe("");
+  const clock = new ManualClock();
+  setClock(clock);
+  UI.keptMsg("40 rows are missing.");
+  await clock.advance(60_000);
+  UI.ghostMsg("Saved");
+  await expect.poll(shown).toBe("Saved");
+  await clock.advance(4000);
+  await expect.poll(shown).toContain("40 rows are missing.");
+  await button("Close").click();
+  await clock.advance(501);
+  await expect.poll(shown).toBe("");
+});
+
 test("a progress window counts what is reported, until the user cancels, and no message covers it", async () => {
   UI.ghostMsg("Not all of them");
   const progress = Progress.open();

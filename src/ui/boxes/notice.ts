@@ -8,6 +8,8 @@ const FADES_FOR = 500;
 interface Message {
   markup: string;
   glyph?: Icon;
+  /** It stays until somebody closes it. */
+  stays?: boolean;
 }
 
 /** The short message over the page. There is one at a time; a newer one takes its place. */
@@ -16,6 +18,8 @@ class Notice {
   @observable accessor fading = false;
   /** What was highlighted or opened since the message came: most likely what it speaks of. */
   @observableRef accessor subject: Element | undefined;
+  /** The message that stays, also while another one covers it. */
+  #kept: Message | undefined;
   readonly #delay = new Delay();
 
   @action
@@ -23,7 +27,9 @@ class Notice {
     this.message = message;
     this.fading = false;
     this.subject = undefined;
-    this.#delay.start(() => this.fade(), SHOWN_FOR);
+    if (message.stays) this.#kept = message;
+    if (message.stays) this.#delay.cancel();
+    else this.#delay.start(() => this.#fadeTo(this.#kept), SHOWN_FOR);
   }
 
   @action
@@ -31,10 +37,15 @@ class Notice {
     if (this.message) this.subject = subject;
   }
 
-  @action
   fade(): void {
+    this.#fadeTo(undefined);
+  }
+
+  @action
+  #fadeTo(next: Message | undefined): void {
+    this.#kept = next;
     this.fading = true;
-    this.#delay.start(() => this.#remove(), FADES_FOR);
+    this.#delay.start(() => (next ? this.show(next) : this.#remove()), FADES_FOR);
   }
 
   @action

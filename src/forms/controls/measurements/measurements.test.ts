@@ -623,7 +623,7 @@ test("copied results come back as they were; a pasted text that is none is named
     tested("Lead", "X", [1.234, -1]),
     tested("Zinc", "X", [7, 7]),
   ]);
-  const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+  const ghost = vi.spyOn(UI, "keptMsg").mockImplementation(() => undefined);
   const selection = grid.selection as CellSelection<(typeof records)[number]>;
   selection.selectRange(
     { row: records[0].key, column: result.id },

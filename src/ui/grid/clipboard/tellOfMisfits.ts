@@ -16,5 +16,5 @@ export function tellOfMisfits(texts: readonly string[], beyond = { rows: 0, colu
     rest.length > 0 && `There was no room for ${rest.join(" and ")} of what was pasted.`,
     some.length > 0 && `These don't fit, and left their cells empty: ${names.join(", ")}`,
   ].filter(Boolean);
-  if (notes.length > 0) UI.ghostMsg(html`${notes}`);
+  if (notes.length > 0) UI.keptMsg(html`${notes}`);
 }
