@@ -91,6 +91,17 @@ test("the newest message stays in view when the window changes its width, and wh
   await expect.element(box).toHaveValue("1100 700 390 844 ");
 });
 
+test("a reply in the open conversation is read aloud, also when it says the same as the last one", async () => {
+  const { hub } = await openChat({ readMessageId: "m40" });
+  const said = page.getByRole("status").getByText("Minh Tran: Yes");
+  for (const number of [41, 42]) {
+    const before = said.query();
+    hub.fire("ReceiveMessage", { message: message(number, { body: "Yes" }), user: minh });
+    await expect.poll(() => said.query()).not.toBe(before);
+  }
+  await expect.element(said).toBeInTheDocument();
+});
+
 test("what is typed while the messages are still loading is in the box", async () => {
   await openChat({}, undefined, () => vi.stubGlobal("fetch", () => new Promise(() => {})));
   await expect.element(page.getByText("Loading...")).toBeVisible();
