@@ -101,7 +101,7 @@ test.each<[what: string, before: string[], own: string[], present: string[], joi
 });
 
 test("what others have entered is named by what stands first in its row now, and quoted as far as there is room", () => {
-  const columns = ["spot", "note", "secret"].map((key) => ({ xtype: "textcol", key, text: `The ${key}` }));
+  const columns = ["no", "spot", "note"].map((key) => ({ xtype: "gridcol", key, text: `The ${key}` }));
   const pages = [{ xtype: "page", items: [{ xtype: "table", key: "rows", fieldLabel: "Orders", columns }] }];
   const entered = (cell: string, present: string[], isUnseen?: (key: string) => boolean) => {
     const [own, before] = [
@@ -134,7 +134,7 @@ test("who removes a row that others have changed reads which one stays, as far a
   const changed = ["a Hem", "b Cuff worn"];
   const reason = "wasn't removed: others have changed it meanwhile.";
   expect(staying(["a Hem"], changed)).toEqual([`Findings "Cuff" ${reason}`]);
-  expect(staying(["a Hem"], changed, (key) => key.endsWith("spot"))).toEqual([`Findings 2 ${reason}`]);
+  expect(staying(["a Hem"], changed, (key) => key.endsWith("spot"))).toEqual([`Findings "worn" ${reason}`]);
   expect([staying(["b Cuff torn"], changed), staying(changed, ["a Hem"])]).toEqual([[], []]);
 });
 

@@ -124,15 +124,13 @@ function whyRowsStay(
   template: Template,
   isUnseen: (key: string) => boolean,
 ): string[] {
-  const { values, quote } = quotesFrom(content, template, isUnseen);
+  const { values, rowNamesFor } = quotesFrom(content, template, isUnseen);
   const labelsOf = measuredLabels(template);
   return rows.map((path) => {
-    const steps = path.split(".").slice(0, -1);
-    const nameRow = (at: number, first: string) =>
-      quote([...steps.slice(0, at + 1), first].join("."), LONGEST_ROW_NAME);
+    const row = path.slice(0, -1);
     // A table of measurements names its row or sample, and then the field.
     const [table, ...labels] = labelsOf(`${path}_field`, (key) => values.get(key)) ?? [];
-    const name = table ? `${table}, ${labels.at(-2)}` : fieldLabel(template, steps.join("."), nameRow);
+    const name = table ? `${table}, ${labels.at(-2)}` : fieldLabel(template, row, rowNamesFor(row));
     return `${name} wasn't removed: others have changed it meanwhile.`;
   });
 }
@@ -145,7 +143,13 @@ function quotesFrom({ data }: FormContent, template: Template, isUnseen: (key: s
     const value = values.get(at);
     return value === undefined ? undefined : `"${shortened(String(textOf(at, value)), longest)}"`;
   };
-  return { values, quote };
+  /** What stands first in a row tells which one it is. Its number can be that of another one by now. */
+  const rowNamesFor = (key: string) => (at: number, columns: readonly string[]) => {
+    const row = key.split(".", at + 1).join(".");
+    const first = columns.map((column) => `${row}.${column}`).find((cell) => values.has(cell));
+    return first && first !== key ? quote(first, LONGEST_ROW_NAME) : undefined;
+  };
+  return { values, quote, rowNamesFor };
 }
 
 /** @param undecided where a field is on the editor's device, and where it is in `present`: rows can have come before its own */
@@ -155,15 +159,12 @@ function entriesOfOthers(
   template: Template,
   isUnseen: (key: string) => boolean,
 ): string {
-  const { values, quote } = quotesFrom(present, template, isUnseen);
+  const { values, quote, rowNamesFor } = quotesFrom(present, template, isUnseen);
   const labelsOf = measuredLabels(template);
   const entries = undecided.slice(0, MOST_NAMED).map(([key, there]) => {
-    // What stands first in a row tells which one it is: by now, its number can be that of another one.
-    const nameRow = (at: number, first: string) => {
-      const cell = [...there.split(".").slice(0, at + 1), first].join(".");
-      return cell === there ? undefined : quote(cell, LONGEST_ROW_NAME);
-    };
-    const labels = labelsOf(key, (place) => values.get(place), there) ?? [fieldLabel(template, key, nameRow)];
+    const labels = labelsOf(key, (place) => values.get(place), there) ?? [
+      fieldLabel(template, key, rowNamesFor(there)),
+    ];
     const name = labels.map((label) => shortened(label)).join(", ");
     return (longest: number) => `${name}: ${quote(there, longest) ?? "nothing"}`;
   });

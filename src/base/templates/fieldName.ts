@@ -25,21 +25,19 @@ export function fieldName(template: Fields, key: string): string {
 
 /**
  * What the form shows beside a field, and the rows that it lies in, counted from 1: "Departments 4, Photo".
- * @param nameRow names a table's row, at this step of the key, by its first column; without a name, rows are counted
+ * @param nameRow names a table's row, at this step of the key, by some of its columns; without a name, rows are counted
  */
 export function fieldLabel(
   { pages }: Pick<Fields, "pages">,
   key: string,
-  nameRow?: (at: number, first: string) => string | undefined,
+  nameRow?: (at: number, columns: readonly string[]) => string | undefined,
 ): string {
   const components = componentsByKey(pages ?? []);
   const parts = key.replace(/\.\d+\._$/, "").split(".");
   const plainKeyOf = (count: number) => removeKeyIndices(parts.slice(0, count).join("."));
   const labels = parts.map((part, at) => {
-    if (/^\d+$/.test(part)) {
-      const first = firstColumnOf(components.get(plainKeyOf(at)));
-      return ` ${(first && nameRow?.(at, first)) ?? Number(part) + 1}`;
-    }
+    if (/^\d+$/.test(part))
+      return ` ${nameRow?.(at, columnsOf(components.get(plainKeyOf(at)))) ?? Number(part) + 1}`;
     const component = components.get(plainKeyOf(at + 1));
     const label = component && (labelOf(component) || component.keyName);
     return `${at ? ", " : ""}${label || part}`;
@@ -47,8 +45,8 @@ export function fieldLabel(
   return labels.join("");
 }
 
-function firstColumnOf({ columns }: Partial<PageComponent> = {}): string | undefined {
-  return Array.isArray(columns) ? columns.find(({ key, hidden }) => key && !hidden)?.key : undefined;
+function columnsOf({ columns }: Partial<PageComponent> = {}): string[] {
+  return Array.isArray(columns) ? columns.flatMap(({ key, hidden }) => (key && !hidden ? key : [])) : [];
 }
 
 function namesOf({ pages = [], keyMap }: Fields): (key: string) => string {
