@@ -70,7 +70,7 @@ function handedOver(store: Store, form: Form, formerId: string, partnerId: strin
   const hasShare = shares.some(({ tenantId }) => tenantId === partnerId);
   const holderId = link?.holderId === formerId ? partnerId : form.tenantId;
   return {
-    link: isLinked ? { partnerId, holderId } : link,
+    link: isLinked ? { ...link, partnerId, holderId } : link,
     shares: share && !hasShare ? [...shares, { ...share, tenantId: partnerId }] : shares,
     sharedFrom: { [partnerId]: sharedFrom[formerId], ...sharedFrom, [formerId]: undefined },
   };

@@ -35,22 +35,30 @@ export function timeOfNews({ notifications }: Store, userId: string, now?: numbe
   return laterThan(notifications.lastOrder("user", userId), now);
 }
 
-/** Notifies those of a company's users who may see a document that it was shared with them, or has come back. */
+/**
+ * Notifies those of a company's users who may see a document that it was shared with them. When it has come back, these are
+ * its author, who has given it away and who watches it; the others only where none of them is left.
+ */
 export function tellOfSharing(
   store: Store,
   sender: Pick<Caller, "user" | "tenant">,
   tenantId: string,
   form: Form,
 ): void {
-  const news = `${form.tenantId === tenantId ? "Returned" : "Shared"} by ${sender.user.name}, ${sender.tenant.name}`;
+  const isReturned = form.tenantId === tenantId;
+  const news = `${isReturned ? "Returned" : "Shared"} by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   const users = store.users.where((user) => worksFor(user, tenantId));
+  const maySee = (user: User) => new FormAccess(store, Caller.of(store, user, tenant)).may("view", form);
+  const { ownerId, link, watchers } = form;
+  // Of a document that was given away long ago, nobody knows by whom.
+  const concerned = new Set(isReturned && link?.givenBy ? [ownerId, link.givenBy, ...watchers] : []);
+  const present = users.filter((user) => concerned.has(user.userId) && maySee(user));
   const tell = (user: User) => {
-    if (new FormAccess(store, Caller.of(store, user, tenant)).may("view", form))
-      notify(store, { userId: user.userId, tenantId }, form, news);
+    if (maySee(user)) notify(store, { userId: user.userId, tenantId }, form, news);
   };
-  beginWith(store, users.values(), tell, MOST_AT_ONCE);
+  beginWith(store, (present.length ? present : users).values(), tell, MOST_AT_ONCE);
 }
 
 /** Takes the news of a document from whoever may no longer see it: its title can be another company's business. */

@@ -13,8 +13,11 @@ import { comesToLight, filledKeys, sightsOfGiver } from "./Sight.ts";
  * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
  * and for a new partner the document's history begins here, as do the talks about it.
  */
-export function shareForm(writer: FormWriter, form: Form, partnerId: string, changes: Partial<Form>): Form {
+export function shareForm(writer: FormWriter, form: Form, partnerId: string, given: Partial<Form>): Form {
   const { access } = writer;
+  const { tenantId, userId } = access.caller;
+  const givenBy = tenantId === form.tenantId ? userId : form.link?.givenBy;
+  const changes = given.link ? { ...given, link: { ...given.link, givenBy } } : given;
   if (companiesOf(form).includes(partnerId)) return changeAccess(writer, form, changes);
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
   const sharedFrom = { ...form.sharedFrom, [partnerId]: writer.nextTime(form.formId) };

@@ -92,6 +92,8 @@ interface Share extends Item {
 interface PartnerLink {
   partnerId: string;
   holderId: string;
+  /** Who has given the document to the partner last. */
+  givenBy?: string;
 }
 
 export interface Attachment extends Owned {

@@ -13,9 +13,9 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-async function toldTo(client: TestClient): Promise<string[]> {
+async function toldTo(client: TestClient, about = formId): Promise<string[]> {
   const all: { text: string; formIds: string[] }[] = (await client.get("notification/")).json;
-  return all.filter(({ formIds }) => formIds.includes(formId)).map(({ text }) => text);
+  return all.filter(({ formIds }) => formIds.includes(about)).map(({ text }) => text);
 }
 
 test("one-time editing allows one edit, and ends for all who had it", async () => {
@@ -333,4 +333,30 @@ test("a partner sends what it has made of a shared template to the template's ow
   expect(targets).toMatchObject([{ name: "Fjellheim Outdoor" }]);
   await partner.put(`form/${made}/sync/${targets[0].tenantId}`);
   expect((await admin.get(`form/${made}`)).json).toMatchObject({ editable: true });
+});
+
+test("that a document has come back is told to who has made it, given it away or watches it; to all once none of them is left", async () => {
+  const { admin, partner, inspector } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const author = users.find(({ email }) => email === "inspector@vexo.example");
+  await admin.put(`users/${author?.userId}`, { permit: "All" });
+  const { templateId } = (await admin.get(`form/${formId}`)).json;
+  const own = (await inspector.post("form/", { templateId })).json.formId;
+  const countNews = async (client: TestClient, about: string) =>
+    (await toldTo(client, about)).filter((text) => text.includes("Returned by")).length;
+  const returned = async (giver: TestClient, about: string) => {
+    await giver.put(`form/${about}/sync/${clientId}`);
+    await partner.put(`form/${about}/sync/`);
+    return [await countNews(admin, about), await countNews(inspector, about)];
+  };
+  expect(await returned(inspector, own)).toEqual([0, 1]);
+  expect(await returned(admin, own)).toEqual([1, 2]);
+  await inspector.put(`form/${own}/sync/${clientId}`);
+  const [ofAdmin, ofInspector] = await returned(admin, formId);
+  await inspector.put(`form/${formId}/watch`);
+  expect(await returned(admin, formId)).toEqual([ofAdmin + 1, ofInspector + 1]);
+  await admin.delete(`users/${author?.userId}`);
+  await partner.put(`form/${own}/sync/`);
+  expect(await countNews(admin, own)).toBe(2);
 });
