@@ -13,7 +13,9 @@ import { Info } from "../core/settings/Info";
 import { layer, loadLayerStandIn } from "../core/testing/loadLayerStandIn";
 import { createForm } from "../data/documents/createForm";
 import { Form } from "../data/documents/Form";
+import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";
+import { uploadForms } from "../data/documents/uploadForms";
 import { FileService } from "../data/files/FileService";
 import { List } from "../data/lists/List";
 import { Lists } from "../data/lists/Lists";
@@ -22,6 +24,7 @@ import { Roles } from "../data/roles/Roles";
 import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import { ViewController, view } from "../ui/screens";
+import type { Screens } from "../ui/screens/directory";
 import { showWindow } from "../ui/screens/openWindows";
 import { UI } from "../ui/UI";
 import { ViewportController } from "./ViewportController";
@@ -138,30 +141,80 @@ test("unsent work waits unseen for its own account; copies and the state of view
   expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 2], "Unsent"]);
 });
 
-test("what is begun while nobody is signed in is the next user's of that company, who may be asked", async () => {
-  const signIn = (as: object) => {
+test("each sign-in asks for each document that was begun signed out, until its author says so", async () => {
+  const confirm = vi.spyOn(UI, "confirm");
+  /** Signs in, and says which documents are the user's. Returns the titles that were asked for, and those that are shown. */
+  const signIn = async (as: object, own = "") => {
+    confirm.mockReset().mockImplementation(async (_, question) => own !== "" && question.includes(own));
     storedUser.replace({ ...user, ...as });
-    return viewport.onLogin();
+    await viewport.onLogin();
+    const asked = confirm.mock.calls.map(([, question]) => question.split("<br>")[1]);
+    return [asked.sort(), Forms.records.map(({ title }) => title).sort()];
   };
-  const titles = () => Forms.records.map(({ title }) => title).sort();
   await Forms.erase(Forms.records[0]);
   storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
   await start();
   Forms.add(new Form({ title: "Before" }));
-  Forms.add(new Form({ title: "After", begunAfter: "signOut" }));
-  Forms.add(new Form({ title: "Perhaps", begunAfter: "timeout" }));
+  Forms.add(new Form({ title: "One", begunAfter: "signOut" }));
+  Forms.add(new Form({ title: "Two", begunAfter: "signOut" }));
+  Forms.add(new Form({ title: "Late", begunAfter: "timeout" }));
 
-  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(false);
-  await signIn({ userId: "U9", tenantId: "T9" });
-  expect([titles(), confirm.mock.calls.length]).toEqual([[], 0]);
-  await signIn({ userId: "U2" });
-  expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["After"], expect.stringContaining("Perhaps")]);
-  confirm.mockResolvedValue(true);
-  await signIn({ userId: "U3" });
-  expect(titles()).toEqual(["Perhaps"]);
-  await signIn({ userId: "U4", formerIds: [user.userId] });
-  expect([titles(), confirm.mock.lastCall?.[1]]).toEqual([["Before"], expect.stringContaining("Before")]);
+  expect(await signIn({})).toEqual([
+    ["One", "Two"],
+    ["Before", "Late"],
+  ]);
+  expect(await signIn({ userId: "U9", tenantId: "T9" })).toEqual([[], []]);
+  expect(await signIn({ userId: "U2" }, "Two")).toEqual([["One", "Two"], ["Two"]]);
+  expect(await signIn({ userId: "U3" }, "One")).toEqual([["One"], ["One"]]);
+  expect(await signIn({ userId: "U2" })).toEqual([[], ["Two"]]);
+  expect(await signIn({ userId: "U4", formerIds: [user.userId] }, "Before")).toEqual([
+    ["Before", "Late"],
+    ["Before"],
+  ]);
 });
+
+test("who is alone on a device isn't asked after a session that ran out, nor who signs in with a document open", async () => {
+  const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(false);
+  const signInAgain = async () => {
+    Forms.records[0].set({ begunAfter: "timeout" });
+    await viewport.onLogin();
+    return [confirm.mock.calls.length, Forms.records.length];
+  };
+  storedUser.replace(user);
+  await start();
+  expect(await signInAgain()).toEqual([0, 1]);
+  deviceOwner.noteShared();
+  const [form] = Forms.records;
+  viewport.show("vexo-formpanel", { form } as Screens["vexo-formpanel"]["inputs"]);
+  expect(await signInAgain()).toEqual([0, 1]);
+  viewport.showPortal();
+  expect(await signInAgain()).toEqual([1, 0]);
+});
+
+test.each([
+  ["at once", "U2", 60_000, 0],
+  ["much later", "U2", 300_000, 1],
+  ["much later", "U1", 300_000, 1],
+])(
+  "who signs in %s (%s) after a submission is asked only if it can be a colleague's",
+  async (_, userId, pause, asked) => {
+    const confirm = vi.spyOn(UI, "confirm").mockReset().mockResolvedValue(true);
+    const upload = vi.spyOn(FormService, "upload").mockResolvedValue([]);
+    storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
+    await start();
+    const [form] = Forms.records;
+    form.set({ begunAfter: "signOut" });
+    vi.spyOn(Account, "ensureLogin").mockImplementationOnce(async () => {
+      await clock.advance(pause);
+      storedUser.replace({ ...user, userId, timeout: clock.now() + 1000 });
+      if (userId !== user.userId) throw undefined;
+    });
+    await expect(uploadForms([form])).rejects.toBeUndefined();
+    await viewport.onLogin();
+    expect(confirm).toHaveBeenCalledTimes(asked);
+    expect(upload).toHaveBeenCalledWith([expect.objectContaining({ id: form.id })], expect.anything());
+  },
+);
 
 test("what a template has filled in of the last user is the next one's, whose document it becomes", async () => {
   const signedOut = { ...user, email: "kim@vexo.example", hasLeft: true, timeout: 0 };
@@ -181,6 +234,7 @@ test("what a template has filled in of the last user is the next one's, whose do
   form.setValue("seen.0.name", "Kim");
   form.setValue("seen.1.name", "Robin");
   form.setValue("supplier", "Kim");
+  vi.spyOn(UI, "confirm").mockResolvedValue(true);
   storedUser.replace({ ...user, userId: "U2", name: "Alex", email: "alex@vexo.example" });
   await viewport.onLogin();
   const [{ data, title }] = Forms.records;

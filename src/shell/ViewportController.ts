@@ -98,7 +98,8 @@ export class ViewportController extends ViewController {
   async onLogin(): Promise<void> {
     await this.updateUserState(true);
     void ResourceService.sync();
-    await recallOwnWork();
+    const { content } = this;
+    await recallOwnWork(content?.alias === "vexo-formpanel" ? content.inputs.form : undefined);
   }
 
   async onLogout(): Promise<void> {

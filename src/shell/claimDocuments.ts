@@ -11,35 +11,53 @@ import { removeKeyIndices } from "../base/text/strings";
 import { withProgress } from "../core/requests/withProgress";
 import { Account } from "../core/session/Account";
 import { accountOf } from "../core/session/presentOwner";
+import type { AbstractForm } from "../data/documents/AbstractForm";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms, formsStorage } from "../data/documents/Forms";
 import { submittedSignedOut } from "../data/documents/uploadForms";
 import { Template } from "../data/templates/Template";
 import { UI } from "../ui/UI";
-import { adoptDocument, readDesigns } from "./adoptDocument";
+import { adoptDocument, readDesigns, type StoredDesigns } from "./adoptDocument";
 
 type Row = Readonly<Record<string, unknown>>;
 
 /**
- * Hands the documents that were begun while nobody was signed in to the user, if they are for the same company: after a
- * sign-out at once, after a session that ran out only to whoever says so. What was submitted then is sent now. Somebody who
- * was deleted and added again is asked, too.
+ * Gives the user the documents that were begun while nobody was signed in, if they are for the same company. Where somebody
+ * else may have begun one, the user is asked, and otherwise it waits for its author to sign in. Somebody who was deleted and
+ * added again is asked, too. What was submitted then is sent now.
+ * @param shown what the user was working on while signing in
  */
-export async function claimDocuments(): Promise<void> {
-  for (const form of Forms.records) if (form.begunAfter) form.set({ begunAfter: undefined });
-  const begun = await unclaimed();
-  const unsure = begun.filter(({ begunAfter }) => begunAfter !== "signOut");
-  const isOwn = unsure.length === 0 || (await UI.confirm("Documents In Progress", question(unsure)));
-  // Another tab may have asked, too.
+export async function claimDocuments(shown?: AbstractForm): Promise<void> {
+  const rows = await unclaimed();
   const designs = await readDesigns();
-  const claimed = (await unclaimed())
-    .filter((row) => isOwn || row.begunAfter === "signOut")
-    .map((row) => adoptDocument(inOwnName(row, designs.templates), designs));
-  const submitted = claimed.filter(({ id }) => submittedSignedOut.delete(id));
+  for (const row of rows) {
+    const id = String(row.id);
+    const isInHand = submittedSignedOut.get(id) ?? id === shown?.getId();
+    const isOwn = isInHand || isSurelyOwn(row) || (await UI.confirm("Documents In Progress", question(row)));
+    const present = (await unclaimed()).find((each) => String(each.id) === id); // another tab may have asked, too
+    if (present && isOwn) claim(present, designs);
+    else if (present) leaveToAuthor(id);
+  }
+  const submitted = Forms.records.filter(({ id }) => submittedSignedOut.has(id));
+  submittedSignedOut.clear();
   if (!submitted.length) return;
   await withProgress(undefined, (report) => FormService.upload(submitted, report));
   UI.ghostMsg(`${counted(submitted.length, "document")} submitted.`);
+}
+
+function claim(row: Row, designs: StoredDesigns): void {
+  const own = Forms.find(String(row.id));
+  if (own) own.set({ begunAfter: undefined });
+  else adoptDocument(inOwnName(row, designs.templates), designs);
+}
+
+/** It waits unseen until somebody else signs in, and is asked. */
+function leaveToAuthor(id: string): void {
+  const form = Forms.find(id);
+  if (!form) return;
+  form.set({ isOthers: true });
+  Forms.remove(form, "commit");
 }
 
 /** A document with the user's details where its template has filled in those of whoever was signed in before. */
@@ -70,11 +88,15 @@ async function unclaimed(): Promise<Row[]> {
   return data.filter(({ begunAfter, heldFor }) => {
     const { userId, tenantId, partnerId } = accountOf(String(heldFor));
     const isSameCompany = tenantId === present.tenantId && partnerId === present.partnerId;
-    return (begunAfter || formerIds.includes(userId)) && isSameCompany && userId !== present.userId;
+    return (begunAfter || formerIds.includes(userId)) && isSameCompany;
   });
 }
 
-function question(rows: readonly Row[]): string {
-  const titles = rows.map(({ title }) => String(title || "Without a title"));
-  return html`Begun on this device, and not sent yet:<br>${titles}<br><br>Is this your work?`;
+/** Who signs out hands the device on. A session that has run out tells nothing, unless several people use the device. */
+function isSurelyOwn({ begunAfter, heldFor }: Row): boolean {
+  return begunAfter === "timeout" && heldFor === deviceOwner.current && !deviceOwner.isShared;
+}
+
+function question({ title }: Row): string {
+  return html`Begun on this device, and not sent yet:<br>${String(title || "Without a title")}<br><br>Is this your work?`;
 }

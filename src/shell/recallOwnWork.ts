@@ -6,6 +6,7 @@ import { html } from "../base/text/html";
 import { Account } from "../core/session/Account";
 import type { AccountChoice } from "../core/session/CurrentUser";
 import { accountOf } from "../core/session/presentOwner";
+import type { AbstractForm } from "../data/documents/AbstractForm";
 import { formsStorage } from "../data/documents/Forms";
 import { isHeldForOwner } from "../data/heldFor";
 import { List } from "../data/lists/List";
@@ -21,8 +22,8 @@ import { claimDocuments } from "./claimDocuments";
  * The documents of a partner that can't be chosen any more are shown here from now on, and so is what somebody had designed
  * before being deleted and added again.
  */
-export async function recallOwnWork(): Promise<void> {
-  await claimDocuments();
+export async function recallOwnWork(shown?: AbstractForm): Promise<void> {
+  await claimDocuments(shown);
   const designs = await readDesigns();
   const { templates, lists } = designs;
   const { data: documents } = await formsStorage.read();

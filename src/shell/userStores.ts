@@ -9,10 +9,11 @@ import { counted } from "../base/text/counted";
 import { html } from "../base/text/html";
 import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
 import { storedUser } from "../core/session/storedUser";
-import { Forms } from "../data/documents/Forms";
+import { Forms, formsStorage } from "../data/documents/Forms";
 import { neededByForms } from "../data/documents/neededByForms";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
+import { isHeldForOwner } from "../data/heldFor";
 import { Lists } from "../data/lists/Lists";
 import { Templates } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
@@ -66,6 +67,7 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   const files = await eraseCopies();
   await Promise.all(stores.map(claimUnmarked));
   if (deviceOwner.changeTo(next)) deviceNotes.clear();
+  if (!isSameUser) deviceOwner.noteShared();
   for (const store of stores) store.reset();
   await Promise.all(stores.map((store) => store.load()));
   releaseFiles(files);
@@ -87,7 +89,8 @@ async function claimUnmarked(store: Collection<Entity>): Promise<void> {
  * stays with them: the server may have withdrawn it by the time their account comes back.
  */
 async function eraseCopies(): Promise<FileRef[]> {
-  const needed = neededByForms();
+  const { data: documents } = await formsStorage.read();
+  const needed = neededByForms(documents.filter(isHeldForOwner));
   const isUnneeded = (record: Entity) => isCopy(record) && !needed.has(record);
   return (await Promise.all([...eraseIn(Lists, isUnneeded), ...eraseIn(Templates, isUnneeded)])).flat();
 }

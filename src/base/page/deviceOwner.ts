@@ -1,4 +1,5 @@
 const KEY = "vexo-owner";
+const SHARED_KEY = "vexo-shared";
 
 let owner: string | undefined;
 
@@ -11,6 +12,15 @@ export const deviceOwner = {
   get current(): string {
     owner ??= localStorage.getItem(KEY) ?? "";
     return owner;
+  },
+
+  /** Several people have signed in here, one after the other. */
+  get isShared(): boolean {
+    return localStorage.getItem(SHARED_KEY) !== null;
+  },
+
+  noteShared(): void {
+    localStorage.setItem(SHARED_KEY, "true");
   },
 
   /** Another account has signed in, and this tab has yet to change over. */

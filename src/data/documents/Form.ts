@@ -22,8 +22,10 @@ export class Form extends record(
     /** The name of its entry in the device's storage. */
     id: text(),
     heldFor,
-    /** Begun while nobody was signed in: it is for whoever signs in next, who is asked after a session that ran out. */
+    /** Begun while nobody was signed in: whoever signs in may be asked whether it is their work. */
     begunAfter: value<"signOut" | "timeout">(),
+    /** The account that it is held for has said that it is somebody else's work. */
+    isOthers: flag(false),
     /** Whom its template took for its user then: who had been signed in last. */
     begunAs: value<UserDetails>(),
     /** Passed its checks when it was last left, and not edited since. */

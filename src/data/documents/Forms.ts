@@ -15,7 +15,7 @@ export const formsStorage = new LocalStorage<Form>("Forms", { hold: PAUSE, backe
 export const Forms = new Collection(Form, {
   id: "Forms",
   storage: formsStorage,
-  owns: isHeldForOwner,
+  owns: (row) => isHeldForOwner(row) && !row.isOthers,
   writesAtOnce: true,
   sort: [{ by: "sortDate", descending: true }],
 });

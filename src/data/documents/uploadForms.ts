@@ -5,12 +5,12 @@ import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { decodeJson, naming, RequestError } from "../../base/transfer/http";
+import { isOffline as hasNoLine } from "../../base/transfer/isOffline";
 import { isObject } from "../../base/values/isObject";
 import { NO_CONNECTION } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
-import { isNewOwner } from "../../core/session/presentOwner";
 import { notice } from "../../ui/boxes/notice";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -31,20 +31,36 @@ const TIMEOUT = 230_000;
 /** The server alone answers so, and only where it has no such document. */
 const IS_GONE = 410;
 
-/** The ids of documents at whose submission somebody else has signed in. */
-export const submittedSignedOut = new Set<string | undefined>();
+/** In milliseconds: a sign-in window may stay open on a shared device until somebody else finds it. */
+const AT_ONCE = 120_000;
+
+/**
+ * The documents at whose submission somebody has signed in who may not be their author, by their ids. True where that was
+ * at once.
+ */
+export const submittedSignedOut = new Map<string | undefined, boolean>();
 
 /**
  * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
  * here and the others go on; it ends when all have ended, and fails if one has.
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
-  await Account.ensureLogin().catch((reason) => {
-    if (isNewOwner()) for (const { id } of forms) submittedSignedOut.add(id);
+  const wasSignedOut = !Account.isLoggedIn();
+  const submittedAt = clock.now();
+  const isAtOnce = () => clock.now() - submittedAt < AT_ONCE;
+  try {
+    await Account.ensureLogin();
+    if (!isAtOnce() && forms.some(({ begunAfter }) => begunAfter)) throw undefined; // the user is asked first
+  } catch (reason) {
+    if (wasSignedOut && Account.isLoggedIn())
+      for (const { id } of forms) submittedSignedOut.set(id, isAtOnce());
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
-  });
-  const uploads = forms.map((form) => uploadForm(form, progress, forms.length > 1));
+  }
+  for (const form of forms) form.set({ begunAfter: undefined });
+  // Without a line to begin with, there is nothing to wait for.
+  const report = hasNoLine() ? undefined : progress;
+  const uploads = forms.map((form) => uploadForm(form, report, forms.length > 1));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);
   const answers = outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value : []));
@@ -90,7 +106,7 @@ async function uploadForm(
 ): Promise<FormIO> {
   // Counted with its files: after them, it would have the progress go back.
   progress?.("+");
-  const onceCounted: ReportProgress = (report) => progress?.(report === "+" ? 0 : report);
+  const onceCounted: typeof progress = progress && ((report) => progress(report === "+" ? 0 : report));
   await FileIO.upload(form, progress);
   let sent = "";
   const answer = await Queue.push(() => {

@@ -62,6 +62,7 @@ test("who submits is told where a document waits without a line, and when it has
   const [{ templateId }] = (await server.client.get("template/status/")).json;
   Forms.add(new Form({ templateId, phantom: true }), new Form({ templateId, phantom: true, valid: false }));
   const tab = new LocalFormsController(undefined, new Portal(undefined));
+  vi.stubGlobal("navigator", { onLine: false });
   for (const path of ["form", "account/xsrf"]) {
     ghost.mockClear();
     antiForgeryToken.drop(); // as after a start without a line
@@ -71,6 +72,7 @@ test("who submits is told where a document waits without a line, and when it has
       'No internet connection.<br>What is still to be sent waits under "In Progress".',
     );
   }
+  vi.stubGlobal("navigator", { onLine: true });
   await server.client.delete("test/answers");
   await tab.submit(Forms.records);
   expect(ghost).toHaveBeenLastCalledWith("1 document submitted.<br>Cannot upload invalid documents.");
