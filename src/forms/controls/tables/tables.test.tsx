@@ -158,6 +158,17 @@ test("readings that are corrected in a sorted table go into their own rows, whic
   await expect.poll(() => grid.rows.records.map((row) => row.get("cm"))).toEqual([5, 21, 25, 31]);
 });
 
+test("a text of several lines is typed over however one gets there, and arrows move in it once it is opened", async () => {
+  const text = "Zip tape torn at both ends";
+  const data = { "tbl.0.remark": text, "tbl.1.remark": text, "tbl.2.remark": text };
+  const remark = { xtype: "gridcol", key: "remark", text: "Remark", width: 130, cellWrap: true };
+  const { find } = show({ xtype: "table", key: "tbl", columns: [remark] }, 400, data);
+  const remarks = () => find<Table>("tbl").source.records.map((row) => row.get("remark"));
+  await page.getByRole("gridcell").first().click();
+  await userEvent.keyboard("Sewn{Enter}Ironed{ArrowDown}{ArrowUp}{ArrowDown}{F2}{ArrowUp}-{Enter}");
+  expect(remarks()).toEqual(["Sewn", "Ironed", expect.stringMatching(/^Zip.*-.*ends$/)]);
+});
+
 test("arrows pass a list that opens where a key has led, until Arrow down leads into that of an empty cell", async () => {
   const data = { "tbl.0.answer": "Yes", "tbl.1.answer": "Yes", "tbl.2.answer": "Yes" };
   const { find } = show({ xtype: "table", key: "tbl", columns: [answer], rows: 4 }, 400, data);
