@@ -7,11 +7,10 @@ export interface BrowserFacts {
 }
 type OperatingSystem = "Android" | "Blackberry" | "iOS" | "Linux" | "Mac" | "Windows";
 
-/** The first that matches counts, since most browsers also name those that they descend from. */
+/** The first that matches counts, since most browsers also name those that they descend from. Samsung's is Chrome, too. */
 const browsers: [name: string, version: RegExp][] = [
   ["Edge", /\b(?:Edg|EdgA|EdgiOS|Edge)\/([\d.]+)/],
   ["Opera", /\b(?:OPR|OPT)\/([\d.]+)/],
-  ["Samsung Internet", /\bSamsungBrowser\/([\d.]+)/],
   ["Firefox", /\b(?:Firefox|FxiOS)\/([\d.]+)/],
   ["ChromeiOS", /\bCriOS\/([\d.]+)/],
   ["ChromeMobile", /\bAndroid\b.*\bChrome\/([\d.]+)/],

@@ -5,6 +5,8 @@ const chrome = (version: string) =>
   `Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 Chrome/${version} Safari/537.36`;
 const safari = (version: string) =>
   `Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 Version/${version} Safari/605.1.15`;
+const samsung = (engine: string) =>
+  `Mozilla/5.0 (Linux; Android 14; SM-X210) AppleWebKit/537.36 SamsungBrowser/27.0 Chrome/${engine} Safari/537.36`;
 
 function facts(page: Partial<Omit<PageFacts, "address">> & { address?: string } = {}) {
   return new PlatformFacts({
@@ -32,6 +34,8 @@ test.each([
   [{ objectDatabase: false }, false],
   [{ userAgent: "Mozilla/5.0 (Windows NT 10.0; rv:89.0) Gecko/20100101 Firefox/89.0" }, false],
   [{ userAgent: `${chrome("92.0")} OPR/78.0` }, true],
+  [{ userAgent: samsung("91.0") }, false],
+  [{ userAgent: samsung("125.0.0.0") }, true],
   [{ userAgent: safari("15.3.1") }, false],
   [{ userAgent: safari("15.4") }, true],
   [{ userAgent: safari("15.4"), address: "https://vexo.example/" }, true],
