@@ -54,14 +54,13 @@ export const ResourceService = {
    * Has newer templates and lists come while somebody chooses among those of the device. Where the server can't be reached,
    * nobody hears of it.
    */
-  async fetchNews(): Promise<void> {
-    if (!Account.isLoggedIn()) return;
-    try {
-      await Request.raw({ url: "account/xsrf", silentRefresh: true });
-      await ResourceService.syncTemplates();
-    } catch (error) {
-      reportFailure(error);
-    }
+  fetchNews(): Promise<void> {
+    return inBackground(ResourceService.syncTemplates);
+  },
+
+  /** The same for lists alone: the template of an open document stays as it is. */
+  fetchLists(): Promise<void> {
+    return inBackground(ListService.sync);
   },
 
   /**
@@ -85,6 +84,16 @@ export const ResourceService = {
     await Account.renew({ onlyNews: true });
   },
 };
+
+async function inBackground(sync: () => Promise<void>): Promise<void> {
+  if (!Account.isLoggedIn()) return;
+  try {
+    await Request.raw({ url: "account/xsrf", silentRefresh: true });
+    await sync();
+  } catch (error) {
+    reportFailure(error);
+  }
+}
 
 function finishIfCutOff(failures: readonly unknown[]): void {
   if (failures.some(isUnanswered))

@@ -107,6 +107,7 @@ const fieldEvents: Handlers<BaseField> = {
   },
   blur(form, field) {
     form.refusedTexts.onLeave(field);
+    form.lists.onLeave(field);
     form.values.onLeave();
     form.styles.onLeave();
     form.measurements.followNames();

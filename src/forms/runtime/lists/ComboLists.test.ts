@@ -5,6 +5,7 @@ import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import { Lists } from "../../../data/lists/Lists";
+import { ResourceService } from "../../../data/resources/ResourceService";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { Table } from "../../controls/tables/Table";
 import { openTestForm } from "../testing/openTestForm";
@@ -162,12 +163,14 @@ test.each(["typing", "gone on"])(
     const { find, document } = openTestForm([supplier], {
       template: { lists: [{ key: "_supplier", type: "user", listId: "l" }] },
     });
+    const fetchLists = vi.spyOn(ResourceService, "fetchLists").mockResolvedValue();
     const field = find<ComboBox>("supplier");
     field.enter();
     field.enterText("Delta");
     await clock.advance(500);
     if (at === "gone on") field.leave();
     expect(field.getErrors()).toEqual(["Not in the list"]);
+    expect(fetchLists).toHaveBeenCalledTimes(at === "typing" ? 0 : 1);
     Lists.find("l")?.load({
       items: [
         { id: "1", t: "Lotus" },

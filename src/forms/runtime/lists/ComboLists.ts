@@ -19,7 +19,9 @@ import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import type { List } from "../../../data/lists/List";
 import { Lists } from "../../../data/lists/Lists";
+import { ResourceService } from "../../../data/resources/ResourceService";
 import type { Component } from "../../../ui/Component";
+import type { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
@@ -133,6 +135,12 @@ export class ComboLists {
         ),
       });
     if (combo.get("filterUnique")) this.#leaveOutChosen(combo);
+  }
+
+  /** What a company's list lacks, a colleague may have entered there since the document was opened. */
+  onLeave(field: BaseField): void {
+    const isRefused = field instanceof ComboBox && field.openText !== undefined;
+    if (isRefused && this.#referenceOf(field)?.type === "user") void ResourceService.fetchLists();
   }
 
   /** The value has stayed, and what is stored beside it follows the item that it stands for now. */
