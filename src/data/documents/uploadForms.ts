@@ -45,19 +45,10 @@ export const submittedSignedOut = new Map<string | undefined, boolean>();
  * here and the others go on; it ends when all have ended, and fails if one has.
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
-  const wasSignedOut = !Account.isLoggedIn();
-  const submittedAt = clock.now();
-  const isAtOnce = () => clock.now() - submittedAt < AT_ONCE;
-  try {
-    await Account.ensureLogin();
-    if (!isAtOnce() && forms.some(({ begunAfter }) => begunAfter)) throw undefined; // the user is asked first
-  } catch (reason) {
-    if (wasSignedOut && Account.isLoggedIn())
-      for (const { id } of forms) submittedSignedOut.set(id, isAtOnce());
+  await ensureAuthor(forms).catch((reason) => {
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
-  }
-  for (const form of forms) form.set({ begunAfter: undefined });
+  });
   // Without a line to begin with, there is nothing to wait for.
   const report = hasNoLine() ? undefined : progress;
   const uploads = forms.map((form) => uploadForm(form, report, forms.length > 1));
@@ -97,6 +88,22 @@ export async function sendForm(data: Data, isOneOfMany = false): Promise<FormIO>
         ...request,
       });
   return loaded(FormIO, answer);
+}
+
+/** The sign-in gate. Where it may be somebody else who signs in, `claimDocuments` goes on with the submission. */
+async function ensureAuthor(forms: readonly Form[]): Promise<void> {
+  const wasSignedOut = !Account.isLoggedIn();
+  const submittedAt = clock.now();
+  const isAtOnce = () => clock.now() - submittedAt < AT_ONCE;
+  try {
+    await Account.ensureLogin();
+    if (!isAtOnce() && forms.some(({ begunAfter }) => begunAfter)) throw undefined;
+  } catch (reason) {
+    if (wasSignedOut && Account.isLoggedIn())
+      for (const { id } of forms) submittedSignedOut.set(id, isAtOnce());
+    throw reason;
+  }
+  for (const form of forms) form.set({ begunAfter: undefined });
 }
 
 async function uploadForm(
