@@ -63,10 +63,12 @@ export class RowGrid extends GridModel {
     this.events.on("beforeedit", ({ originalValue }) => list !== "prefillFields" || !originalValue);
   }
 
+  /** Appends an empty row, and opens its first cell. */
   addRow = () => {
     const row = new rowKinds[this.list].Row();
     this.#append([row]);
-    return this.goTo(row);
+    void this.goTo(row);
+    this.columns.shown.some((column) => this.editing.start(row, column));
   };
 
   /** Maps each field of the origin that isn't mapped yet to the same key; with a target, those that it has. */
