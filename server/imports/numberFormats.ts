@@ -26,7 +26,7 @@ export function formatsByStyle(styles: string): ReadonlyMap<string, string> {
 }
 
 /** How many decimals of a number such a format shows. */
-export function placesShownBy(format = ""): number {
+export function placesShownBy(format: string): number {
   const [positive] = format.replace(besidesNumber, "").split(";");
   const found = shownNumber.exec(positive);
   if (!found) return MOST_SHOWN;

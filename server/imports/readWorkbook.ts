@@ -24,7 +24,7 @@ const aCell = /<(?:[^\s<>/:]+:)?c[\s>]/;
 const emptyCell = /<((?:[^\s<>/:]+:)?c)\s[^<>]*(?:\/>|><\/\1>)/g;
 const emptyRow = /<((?:[^\s<>/:]+:)?row)\s[^<>]*(?:\/>|>\s*<\/\1>)/g;
 const numberWithDecimals =
-  /<(?:[^\s<>/:]+:)?c(\s[^<>]*)>(?:<[^<>]*\/>|<[^<>]*>[^<]*<\/[^<>]*>)?<(?:[^\s<>/:]+:)?v>-?\d*\.\d/g;
+  /<(?:[^\s<>/:]+:)?c(\s[^<>]*)>(?:<[^<>]*\/>|<[^<>]*>[^<]*<\/[^<>]*>)?<(?:[^\s<>/:]+:)?v>-?\d*\.(\d+)/g;
 const mergedCells = /<(?:[^\s<>/:]+:)?mergeCell\s[^<>]*\bref\s*=\s*["']([A-Z]+)(\d+):[A-Z]+(\d+)/g;
 
 /** Merged cells of one column, from their first line to the last, counted from 0. */
@@ -50,13 +50,15 @@ function withShownPlaces(
   sheet: string,
   formats: ReadonlyMap<string, string>,
 ): unknown[][] {
-  for (const [, attributes] of sheet.matchAll(numberWithDecimals)) {
+  const placesByStyle = new Map(Array.from(formats, ([style, code]) => [style, placesShownBy(code)]));
+  for (const [, attributes, digits] of sheet.matchAll(numberWithDecimals)) {
+    const places = placesByStyle.get(attributeOf(attributes, "s") ?? "0") ?? placesShownBy("");
+    if (digits.length <= places) continue;
     const [, letters, line] = place.exec(attributes) ?? [];
     const cells = rows[Number(line) - 1] ?? [];
     const column = columnNumber(letters) - 1;
     const value = cells[column];
     if (typeof value !== "number") continue; // a date
-    const places = placesShownBy(formats.get(attributeOf(attributes, "s") ?? ""));
     if (roundTo(value, places) !== withoutNoise(value)) cells[column] = { value, places };
   }
   return rows;
