@@ -5,7 +5,7 @@ import { Const } from "../src/base/reference/Const.ts";
 import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema.ts";
 import { control, field, page as pageOf } from "./everyControl.ts";
 import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { button, press } from "./steps.ts";
+import { administrate, button, choose, press } from "./steps.ts";
 
 const text = (key: string) => field("textfield", key, { fieldLabel: key });
 /** Wherever a document is opened, there is something to tick by then. */
@@ -82,8 +82,7 @@ test.each([1, 4])(
     await page.getByRole("menuitem", { name: "Create new form" }).click();
     await type(page, "goods in");
     await holds("Search", "goods in");
-    await page.getByRole("dialog").getByText("Goods in", { exact: true }).click();
-    await button(page, "Create Goods in").press("Enter");
+    await page.keyboard.press("Enter");
     await type(page, `${order}\tCoat`);
     await holds("order", order);
     await holds("style", "Coat");
@@ -175,6 +174,71 @@ test("what is typed right after a document is made of another one, or pasted int
     await press(page, "Exit");
   }
 });
+
+const firstFields: [field: string, open: (page: Page) => Promise<unknown>][] = [
+  ["Search", (page) => choose(page, "New", "Create new form")],
+  ["Search", (page) => choose(page, "New", "Create new task")],
+  ...["Manage Users", "Manage Partners", "Manage Lists", "Manage Tags"].map(
+    (name): (typeof firstFields)[number] => ["Search", (page) => administrate(page, name)],
+  ),
+  [
+    "Organization Name",
+    async (page) => {
+      await administrate(page, "Manage Partners");
+      await press(page, "Invite New Partner");
+    },
+  ],
+  [
+    "To",
+    async (page) => {
+      await page.getByRole("treegrid", { name: "Documents" }).getByRole("checkbox").first().click();
+      await choose(page, "Actions", "Email Pdf");
+    },
+  ],
+  [
+    "Add Users",
+    async (page) => {
+      await press(page, "Chat");
+      await press(page, "Direct Messages");
+      await press(page, "Create");
+    },
+  ],
+  [
+    "Source Key",
+    async (page) => {
+      await administrate(page, "Manage Relationships");
+      await page.getByRole("region", { name: "From this Template" }).getByText("Supplier Audit").click();
+      await page.getByRole("region", { name: "To this Template" }).getByText("Inspect an Order").click();
+      await press(page, "Field Mappings");
+      await press(page, "Add Field Mapping");
+    },
+  ],
+  [
+    "Template Name",
+    async (page) => {
+      await administrate(page, "Manage Templates");
+      await press(page, "New Template");
+    },
+  ],
+];
+
+test("what is typed right after a window is asked for is in its first field", async () => {
+  const device = await vexo.newDevice();
+  await signIn(device);
+  for (const [field, open] of firstFields) {
+    const page = await device.newPage();
+    await page.goto("/");
+    await press(page, "Load Latest");
+    await page.getByRole("treegrid", { name: "Documents" }).getByRole("row").first().waitFor();
+    const line = await page.context().newCDPSession(page);
+    await line.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+    await open(page);
+    await type(page, "Ann");
+    const first = page.getByLabel(field).last();
+    await expect.poll(() => first.inputValue(), { message: String(open) }).toBe("Ann");
+    await page.close();
+  }
+}, 300_000);
 
 test("the second press of a double one enters nothing in the document that the first has opened", async () => {
   const page = await signIn(await vexo.newDevice());

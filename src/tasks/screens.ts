@@ -1,4 +1,5 @@
 import type { ComponentDirectory } from "../core/embedding/EmbeddedLayer";
+import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import type { Directory } from "../ui/screens";
 import type { TaskEditorPromptProps } from "./editor/TaskEditorPrompt";
 import type { TaskManagementPageProps } from "./page/TaskManagementPage";
@@ -39,7 +40,10 @@ export const taskScreens = {
   "vexo-portal-taskmanagement": () => import("./tabs/TaskManagement"),
   "vexo-settings-panel": () => import("./tabs/SettingsPanel"),
   "vexo-task-summary": () => import("./tabs/TaskSummary"),
-  "vexo-new-task": () => import("./tabs/NewTask"),
+  "vexo-new-task": async () => {
+    await ZaduVoz.getComponent("VexoTaskEditorPrompt"); // what is typed meanwhile waits for the whole window
+    return import("./tabs/NewTask");
+  },
 } satisfies Directory;
 
 export const taskComponents: ComponentDirectory = {

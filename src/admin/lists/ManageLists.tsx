@@ -20,7 +20,7 @@ export default view(ManageListsController, (lists: ManageListsController) => {
       onClose={() => lists.close()}
     >
       <Toolbar label="Lists">
-        <SearchField hint="Name" onSearch={(term) => grid.search(term)} />
+        <SearchField autoFocus hint="Name" onSearch={(term) => grid.search(term)} />
       </Toolbar>
       <div className="panes">
         <section className={mayEdit ? "pane list-settings" : "pane list-names"}>

@@ -19,7 +19,7 @@ export default view(PartnersController, (partners: PartnersController) => {
       onClose={(reason) => (details && reason === "escape" ? details.hide() : partners.close())}
       bar={
         <>
-          <SearchField hint={searchHint(pageSize.width)} onSearch={(term) => grid.search(term)} />
+          <SearchField autoFocus hint={searchHint(pageSize.width)} onSearch={(term) => grid.search(term)} />
           {isService && <EmbeddedHost componentName="VexoExportPartnersAsCSVButton" />}
         </>
       }

@@ -16,7 +16,11 @@ export default view(UsersController, (users: UsersController) => (
     grid={users.grid}
     bar={
       <>
-        <SearchField hint={searchHint(pageSize.width)} onSearch={(term) => users.grid.search(term)} />
+        <SearchField
+          autoFocus
+          hint={searchHint(pageSize.width)}
+          onSearch={(term) => users.grid.search(term)}
+        />
         {Boolean(Account.getUser()?.serviceLevel) && (
           <EmbeddedHost componentName="VexoExportUsersAsCSVButton" />
         )}

@@ -8,7 +8,7 @@ export default view(TenantsController, (accounts: TenantsController) => (
   <GridWindow
     title="Service Accounts"
     grid={accounts.grid}
-    bar={<SearchField hint="Search" onSearch={accounts.search} />}
+    bar={<SearchField autoFocus hint="Search" onSearch={accounts.search} />}
     buttons={
       <>
         <Button onClick={accounts.loadDetails}>Load More Details</Button>

@@ -8,7 +8,13 @@ export default view(TagsController, ({ grid, addTag, removeTag }: TagsController
   <GridWindow
     title="Manage Tags"
     grid={grid}
-    bar={<SearchField hint="Name, group, templates, roles, users" onSearch={(term) => grid.search(term)} />}
+    bar={
+      <SearchField
+        autoFocus
+        hint="Name, group, templates, roles, users"
+        onSearch={(term) => grid.search(term)}
+      />
+    }
     buttons={
       <>
         <Button glyph="trash-can" disabled={!grid.selected} onClick={removeTag}>

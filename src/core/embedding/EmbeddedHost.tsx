@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { raise } from "../../base/events/raise";
 import { Guard } from "../../ui/screens/Guard";
 import { useMissingCode } from "../../ui/screens/useMissingCode";
@@ -34,7 +35,7 @@ export function EmbeddedHost<Name extends keyof EmbeddedComponents>({
         throw error;
       });
       if (gone) return;
-      show(() => component);
+      flushSync(() => show(() => component)); // no key comes in between
       if (!component) raise({ msg: `Component ${componentName} not found`, sourceClass: "EmbeddedHost" });
     };
     void mount();

@@ -97,6 +97,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
         label={label}
         width="100%"
         inputMode="email"
+        autoFocus={field === "to" && !isMobile}
         allowBlank={field !== "to"}
         validator={emails}
         createNewOnEnter

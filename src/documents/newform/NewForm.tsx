@@ -2,7 +2,6 @@ import { observer } from "mobx-react-lite";
 import { Const } from "../../base/reference/Const";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
-import { isMobile } from "../../ui/fields/device";
 import { Field } from "../../ui/fields/Field";
 import { SearchField } from "../../ui/fields/SearchField";
 import { Grid } from "../../ui/grid/view/Grid";
@@ -34,6 +33,7 @@ export default view(NewFormController, (dialog) => (
     className="new-form"
     origin={dialog.inputs.animateTarget}
     onClose={() => dialog.close()}
+    submitsOnEnter
     buttons={<Buttons dialog={dialog} />}
   >
     {dialog.model.isSendToPartners ? <Partners model={dialog.model} /> : <Targets dialog={dialog} />}
@@ -58,12 +58,7 @@ const Origin = observer(({ dialog }: DialogProps) => {
 const Targets = observer(({ dialog }: DialogProps) => (
   <>
     <div className="new-form-search">
-      <SearchField
-        hint="Search"
-        autoFocus={!isMobile}
-        value={dialog.model.searchTerm}
-        onSearch={dialog.search}
-      />
+      <SearchField hint="Search" autoFocus value={dialog.model.searchTerm} onSearch={dialog.search} />
       <ShrinkingButton glyph="arrows-rotate" text="Refresh Templates" onClick={dialog.refreshTemplates} />
     </div>
     <Grid grid={dialog.grid} label="Templates" />

@@ -12,7 +12,8 @@ const ENTRIES = "input:enabled:not([type=file]), textarea:enabled, [role=grid]";
  * types into what is out of sight.
  */
 export function focusFirstField(part: Component, { ifSeen = false } = {}): void {
-  if (!opening.done() || isMobile || !part.element || isTyping()) return;
+  opening.done();
+  if (isMobile || !part.element) return;
   for (const entry of part.element.querySelectorAll(ENTRIES)) {
     const field = componentAt(part, entry);
     if (field?.isReadOnly) continue;
@@ -24,10 +25,4 @@ export function focusFirstField(part: Component, { ifSeen = false } = {}): void 
 function isOutOfSight(element: Element): boolean {
   const { top, bottom } = element.getBoundingClientRect();
   return top < 0 || bottom > window.innerHeight;
-}
-
-/** The user is typing elsewhere, such as in a chat. */
-function isTyping(): boolean {
-  const focused = document.activeElement;
-  return focused?.matches("input, textarea, [contenteditable]") === true && !focused.closest("[inert]");
 }

@@ -38,8 +38,9 @@ export const TaskTypeSelection = observer(({ editor }: { editor: TaskEditorModel
         }))}
       >
         <SearchField
+          autoFocus
           hint={t("tasks.task-type-selection.search-field-placeholder")}
-          disabled={!choice.available.length}
+          disabled={!isLoading && !choice.available.length}
           onSearch={(text) => choice.setSearch(text)}
         />
       </TitledList>

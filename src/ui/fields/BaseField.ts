@@ -3,6 +3,7 @@ import { Delay } from "../../base/dates/Delay";
 import { isEmpty } from "../../base/values/isEmpty";
 import { Component, type ComponentEvents, optional, type Settings, settings } from "../Component";
 import type { ConditionalRules } from "../components/ConditionalRules";
+import { opening } from "../gestures/opening";
 import { glyphOf } from "../icons";
 import { windowStack } from "../windows/WindowStack";
 import type { FieldButton } from "./FieldButton";
@@ -221,11 +222,15 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.inputElement?.focus();
   }
 
-  /** Gives the field the focus before anybody has asked for it: who goes elsewhere hasn't left it empty. */
+  /**
+   * Gives the field the focus before anybody has asked for it, unless the user is elsewhere by now. Who leaves it then hasn't left
+   * it empty.
+   */
   offerFocus(): void {
-    if (this.hasFocus || !this.inputElement) return;
+    const { inputElement } = this;
+    if (!opening.done() || !inputElement || this.hasFocus || isTyping()) return;
     this.#isOffered = true;
-    windowStack.focus(this.inputElement);
+    windowStack.focus(inputElement);
   }
 
   get inputElement(): HTMLInputElement | HTMLTextAreaElement | undefined {
@@ -428,6 +433,15 @@ export class BaseField extends settings(fieldSettings, Component) {
     const isUnread = replacesUnread && this.typedText === this.unreadText;
     this.fire("change", isUnread ? this.unreadText : value, before);
   }
+}
+
+/** The user is typing somewhere, such as in a chat. */
+function isTyping(): boolean {
+  const focused = document.activeElement;
+  return (
+    focused?.matches("input:read-write, textarea:read-write, [contenteditable]") === true &&
+    !focused.closest("[inert]")
+  );
 }
 
 function unreadIn(given: unknown, value: unknown): string | undefined {

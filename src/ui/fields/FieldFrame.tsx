@@ -69,8 +69,6 @@ export function inputProps(field: BaseField) {
     style: inputStyle(field),
     placeholder: field.emptyText,
     disabled: field.isDisabled,
-    autoFocus: field.autoFocus || undefined,
-    "data-autofocus": field.autoFocus || undefined,
     "aria-required": !field.allowBlank || undefined,
     "aria-invalid": activeErrors.length > 0 || undefined,
     "aria-describedby": activeErrors.length && msgTarget === "under" ? `${field.id}-error` : undefined,

@@ -69,6 +69,9 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the field is handed over once
   useLayoutEffect(() => hand?.(field), [field]);
+  useLayoutEffect(() => {
+    if (field.autoFocus) queueMicrotask(() => field.offerFocus()); // its window opens only after it
+  }, [field]);
   return <ComponentView component={field} />;
 }
 

@@ -62,7 +62,6 @@ function NativeInput({ field, onChange, ...props }: InputAttributes & { field: T
         onChange?.(event);
       }}
       {...props}
-      {...(drawn.current.times > 0 && { autoFocus: false })}
     />
   );
 }

@@ -5,7 +5,8 @@ const TO_CHECK = "[role=menuitemcheckbox]";
 const BUTTONS = `button, a, [role=button], [role=menuitem], [role=option], ${TO_CHECK}`;
 /** Lies over the page while a menu is open. */
 const MENU_LAYER = ".menu-layer";
-const MASK = ".mask";
+/** Beneath a window, a mask keeps nothing from anybody. */
+const MASK = ".mask:not([inert])";
 
 /**
  * What a press opens takes a moment to be there, and whoever knows the program doesn't wait for it. What is typed meanwhile is
@@ -108,7 +109,7 @@ async function pressTab(): Promise<void> {
 
 /** Whether a key has nothing to go to yet: a window is on its way, or a mask lies over what had the focus. */
 function isAwaited(target: Element): boolean {
-  const isNowhere = target === document.body;
+  const isNowhere = target.matches("body, [role=dialog]");
   if (isLoadingWindow()) return isNowhere || target.closest(BUTTONS) !== null;
   return isNowhere ? document.querySelector(MASK) !== null : target.closest("[inert]") !== null;
 }

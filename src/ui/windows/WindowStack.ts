@@ -16,8 +16,6 @@ class WindowStack {
   #lastFocus: HTMLElement | undefined;
   /** Where the focus has been, the latest place first. `undefined` stands for the page. */
   #visited: readonly (Layer | undefined)[] = [];
-  /** What was true before the page got the focus last. */
-  #earlier: { pageFocus?: HTMLElement; visited: readonly (Layer | undefined)[] } = { visited: [] };
   #lastKey: KeyboardEvent | undefined;
   /** The last thing that was pressed is a key, not a place of the page. */
   #usesKeys = false;
@@ -32,7 +30,6 @@ class WindowStack {
   }
 
   open(layer: Layer): void {
-    this.#claimFocus(layer);
     layer.page = this.#pageBeneath(layer);
     this.#layers.splice(this.#placeFor(layer), 0, layer);
     this.#arrange();
@@ -167,6 +164,7 @@ class WindowStack {
     const notePress = ({ target }: PointerEvent) => {
       this.#usesKeys = false;
       this.press(target as Element);
+      this.#pressMask(target as Element);
     };
     page.addEventListener("pointerdown", notePress, { capture: true });
     page.addEventListener("keydown", (event) => this.#noteKey(event), { capture: true });
@@ -175,6 +173,15 @@ class WindowStack {
       if (event.key !== "Escape" || event.defaultPrevented || isComposing(event)) return;
       if (this.escape()) event.preventDefault();
     });
+  }
+
+  /** What a press on a mask was aimed at lies beneath: the focus doesn't go back to where it was there. */
+  #pressMask(target: Element): void {
+    const { covers } = this.layerOf(target)?.settings ?? {};
+    if (!covers || target.closest("button")) return;
+    const holder = this.layerOf(covers);
+    if (holder) holder.lastFocus = undefined;
+    else this.#pageFocus = undefined;
   }
 
   #noteKey(event: KeyboardEvent): void {
@@ -187,24 +194,12 @@ class WindowStack {
     this.#lastFocus = element;
     const layer = this.layerOf(element);
     if (layer) layer.lastFocus = element;
-    else {
-      this.#earlier = { pageFocus: this.#pageFocus, visited: this.#visited };
-      this.#pageFocus = element;
-    }
+    else this.#pageFocus = element;
     this.#visit(layer);
   }
 
   #visit(place: Layer | undefined): void {
     this.#visited = [place, ...this.#visited.filter((other) => other !== place)];
-  }
-
-  /** A field that takes the focus by itself does so before its window is on the stack. */
-  #claimFocus(layer: Layer): void {
-    if (!this.#pageFocus || !layer.element?.contains(this.#pageFocus)) return;
-    layer.lastFocus = this.#pageFocus;
-    this.#pageFocus = this.#earlier.pageFocus;
-    this.#visited = this.#earlier.visited;
-    this.#visit(layer);
   }
 
   #hadFocus({ element, settings }: Layer): boolean {
@@ -222,10 +217,10 @@ class WindowStack {
     );
   }
 
-  /** The body stands for nothing. What was just hidden loses the focus only when the page is drawn. */
+  /** The body and a window itself stand for nothing. What was just hidden loses the focus only when the page is drawn. */
   #isFocused(): boolean {
-    const { activeElement, body } = document;
-    return activeElement !== null && activeElement !== body && !this.#isGone(activeElement);
+    const { activeElement } = document;
+    return activeElement?.matches("body, [role=dialog]") === false && !this.#isGone(activeElement);
   }
 
   /** Safari forgets that keys are used when the focus comes from a text field, and would show no frame. */
@@ -256,11 +251,9 @@ class WindowStack {
   }
 }
 
-/** Gives the focus to what had it last, else to what asks for it, else to the window or menu itself. */
+/** Gives the focus to what had it last, else to the window or menu itself. */
 function takeFocus({ element, lastFocus }: Layer, options: FocusOptions): void {
-  if (!element || element.contains(document.activeElement)) return;
-  const first = (selector: string) => element.querySelector<HTMLElement>(selector);
-  const wishes = [lastFocus, first("[data-autofocus]"), first("[role=dialog], [role=menu]"), element];
+  const wishes = [lastFocus, element?.querySelector<HTMLElement>("[role=dialog], [role=menu]"), element];
   for (const wish of wishes) {
     wish?.focus(options);
     if (wish && wish === document.activeElement) return;

@@ -42,8 +42,7 @@ const Opener = observer(({ name, children, ...settings }: { name: string } & Win
 test("Escape closes the topmost window, and the focus goes back to the one below", async () => {
   show(
     <Opener name="Outer">
-      {/* biome-ignore lint/a11y/noAutofocus: the window is there to fill this in */}
-      <input aria-label="Name" autoFocus />
+      <Field type="textfield" label="Name" autoFocus />
       <Opener name="Inner" />
     </Opener>,
   );
@@ -220,6 +219,27 @@ test("a mask keeps its element from being used, and gives the focus back", async
   await expect.element(page.getByLabelText("Name")).not.toHaveFocus();
   mask.set(undefined);
   await expect.element(page.getByLabelText("Name")).toHaveFocus();
+});
+
+test.each([
+  ["has what is typed while a mask lies over it", false, "Ann"],
+  ["has nothing of what is typed after a press on something else there", true, ""],
+])("a window's first field %s", async (_, isLeft, typed) => {
+  mask.set("Loading...");
+  const Form = observer(() => (
+    <Window title="Form">
+      <Field type="textfield" label="Name" autoFocus />
+      <Mask text={mask.get()} />
+    </Window>
+  ));
+  show(<Form />);
+  await expect.element(page.getByText("Loading...")).toBeVisible();
+  if (isLeft) await page.getByText("Loading...").click();
+  await userEvent.keyboard("An");
+  mask.set(undefined);
+  await expect.element(page.getByText("Loading...")).not.toBeInTheDocument();
+  await userEvent.keyboard("n");
+  await expect.element(page.getByLabelText("Name")).toHaveValue(typed);
 });
 
 test("what comes in place of the focused element takes over the focus, also from under a mask", async () => {

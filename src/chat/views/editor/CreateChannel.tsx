@@ -5,6 +5,7 @@ import { ImageField } from "../../../forms/controls/media/ImageField";
 import "../../../forms/controls/media/imageFieldViews";
 import { Button } from "../../../ui/buttons/Button";
 import type { BaseField } from "../../../ui/fields/BaseField";
+import { isMobile } from "../../../ui/fields/device";
 import { type Binding, Field } from "../../../ui/fields/Field";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import { Grid } from "../../../ui/grid/view/Grid";
@@ -119,6 +120,7 @@ function ParticipantsStep({ wizard }: Props) {
         type="searchfield"
         label="Add Users"
         emptyText="Search Users"
+        autoFocus={!isMobile}
         checkChangeBuffer={0} // a list that filtered later would move away under a click
         bind={[wizard, "filterUserRoleText"]}
       />
