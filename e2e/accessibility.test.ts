@@ -1,5 +1,6 @@
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { expectAccessible } from "./accessibility.ts";
+import { expectAccessible, expectClear } from "./accessibility.ts";
 import { newDocument, openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
@@ -24,7 +25,12 @@ test("the portal, and a document with its attachments", async () => {
   const page = await signIn(await vexo.newDevice());
   await page.getByRole("button", { name: "Load Latest" }).waitFor();
   await expectAccessible(page);
+  await expectAllClear(page.locator(".portal"));
   await openDocument(page, "FO-10231");
+  const read = page.locator(".vexo-page:focus");
+  await read.waitFor();
+  await page.keyboard.press("End");
+  await expect.poll(() => read.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
   await page.getByRole("button", { name: "More Options" }).click();
   await expectAccessible(page);
   await page.getByRole("menuitem", { name: "Attachments" }).click();
@@ -66,14 +72,41 @@ test("the keyboard goes on where it was, after a document, related documents and
   }
 });
 
-test("every page of a new inspection", async () => {
+test("every page of a new inspection, with every menu, list and calendar on it, and the question at its end", async () => {
   const page = await signIn(await vexo.newDevice());
   await newDocument(page, "Final Inspection", "Standard");
   const next = page.getByRole("navigation", { name: "Pages" }).getByRole("button", { name: "Next" });
   await next.waitFor();
+  await expectAllClear(page.getByRole("toolbar", { name: "Document" }));
+  const card = page.locator(".form-body .card:not([inert])");
   await expectAccessible(page);
+  await expectAllClear(card);
   while (await next.isEnabled()) {
     await next.click();
     await expectAccessible(page);
+    await expectAllClear(card);
   }
+  await page.getByRole("button", { name: "Exit" }).click();
+  await page.getByRole("button", { name: "Exit" }).click(); // what is missing was named
+  await page.getByRole("dialog", { name: "Unsaved Changes" }).waitFor();
+  await expectAccessible(page);
 });
+
+/** Opens every menu, list and calendar in a part of the page by its key. */
+async function expectAllClear(part: Locator): Promise<void> {
+  const page = part.page();
+  await page.emulateMedia({ forcedColors: "active" });
+  const openers = "button[aria-haspopup=menu], input:is([role=combobox], :has(~ .field-button))";
+  const opened = page.locator(".floating-panel:not(.tip), [role=dialog]");
+  for (const opener of await part.locator(openers).all()) {
+    if (!(await opener.isVisible()) || (await opener.isDisabled())) continue;
+    await opener.press((await opener.getAttribute("aria-haspopup")) ? "Enter" : "Alt+ArrowDown");
+    await opened.waitFor();
+    await page.locator(".mask").waitFor({ state: "detached" }); // a search window asks the server
+    await page.keyboard.press("ArrowDown");
+    await expectClear(page);
+    await page.keyboard.press("Escape");
+    await opened.waitFor({ state: "detached" });
+  }
+  await page.emulateMedia({ forcedColors: null });
+}

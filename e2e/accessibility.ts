@@ -2,8 +2,11 @@ import axe from "axe-core";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 
-/** Fails when axe-core finds a serious or critical fault in what the page shows now. */
+/** Fails when axe-core finds a serious or critical fault in what the page shows now, or a rule of `expectClear` is broken. */
 export async function expectAccessible(page: Page): Promise<void> {
+  await page.emulateMedia({ forcedColors: "active" });
+  await expectClear(page);
+  await page.emulateMedia({ forcedColors: null });
   await page.evaluate(axe.source); // a script element would break the page's security policy
   const { violations } = await page.evaluate(async () => {
     // Colors that still fade in would be judged too pale.
@@ -21,4 +24,55 @@ export async function expectAccessible(page: Page): Promise<void> {
     .filter(({ impact }) => impact === "serious" || impact === "critical")
     .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`));
   expect(faults).toEqual([]);
+}
+
+/**
+ * Fails where somebody who is read to isn't told what others see, or where somebody whose system sets the colors doesn't see
+ * what has opened and where the keys are. The page's colors are to be forced.
+ */
+export async function expectClear(page: Page): Promise<void> {
+  expect(await page.evaluate(findFaults)).toEqual([]);
+}
+
+function findFaults(): string[] {
+  const all = (selector: string) => [...document.querySelectorAll(selector)];
+  const descriptionOf = (element: Element | null | undefined) =>
+    element?.ariaDescription ??
+    document.getElementById(element?.getAttribute("aria-describedby") ?? "")?.textContent ??
+    "";
+  const onlyAsks = (dialog: Element) =>
+    !dialog.querySelector("input, textarea, img, canvas, [role=grid], [role=treegrid], [role=progressbar]");
+  const isToldByField = (tag: Element) =>
+    descriptionOf(tag.closest(".tags")?.querySelector("input")).includes(tag.textContent);
+
+  const lines = "[role=option], [role=treeitem], [role^=menuitem], .date-picker td > button";
+  const lineAtKeys = document.activeElement?.getAttribute("aria-activedescendant");
+  const isAtKeys = (line: Element) => line.matches(":focus, .active") || line.id === lineAtKeys;
+  const lookOf = (line: Element) => getComputedStyle(line).outline;
+  const looksLikeOthers = (line: Element) =>
+    [...(line.closest(".floating-panel")?.querySelectorAll(lines) ?? [])].some(
+      (other) => other !== line && lookOf(other) === lookOf(line),
+    );
+
+  const faults: Record<string, Element[]> = {
+    "The focus is on a plain element": all(
+      ":focus:not(body, a, button, input, textarea, [role], [aria-label])",
+    ),
+    "A box doesn't say what it asks": all("[role=dialog]").filter(
+      (box) => onlyAsks(box) && !descriptionOf(box),
+    ),
+    "Only a dot tells what is unread": all("button:is([data-counter], [class*=unread])").filter(
+      (button) => !descriptionOf(button).includes("unread"),
+    ),
+    "A field doesn't say what it holds": all(".tags > .tag > span:first-child").filter(
+      (tag) => !isToldByField(tag),
+    ),
+    "What has opened has no edge": all(".floating-panel, [role=dialog]").filter(
+      (panel) => getComputedStyle(panel).borderTopStyle === "none",
+    ),
+    "Nothing marks the line that the keys are at": all(lines).filter(isAtKeys).filter(looksLikeOthers),
+  };
+  return Object.entries(faults).flatMap(([fault, elements]) =>
+    elements.map(({ outerHTML }) => `${fault}: ${outerHTML.slice(0, 200)}`),
+  );
 }
