@@ -32,7 +32,7 @@ const PAUSE = 1000;
 export class TransferQueue {
   connectionLimit = MAX_CONNECTION_LIMIT;
   #connections = 0;
-  /** Since when no transfer has succeeded that is waited for. */
+  /** When the line was lost that transfers wait for. */
   #lostAt: number | undefined;
   readonly #pause = new Delay();
   #calledOff = new AbortController();
