@@ -640,9 +640,9 @@ test("a dragged range is copied, and pasted where the focus goes", async () => {
   await userEvent.dragAndDrop(cell(0, "name"), cell(1, "amount"));
   await userEvent.copy();
   grid.readOnly = false;
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  await userEvent.keyboard("{ArrowDown}");
   await userEvent.paste();
-  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 0", "Item 1"]);
 });
 
 test("cells are copied, cut and pasted while their grid has the focus, wherever the caret stands", async () => {

@@ -169,12 +169,12 @@ test("a text of several lines is typed over however one gets there, and arrows m
   expect(remarks()).toEqual(["Sewn", "Ironed", expect.stringMatching(/^Zip.*-.*ends$/)]);
 });
 
-test("arrows pass a list that opens where a key has led, until Arrow down leads into that of an empty cell", async () => {
+test("keys pass a list that opens where one has led, until Arrow down leads into that of an empty cell", async () => {
   const data = { "tbl.0.answer": "Yes", "tbl.1.answer": "Yes", "tbl.2.answer": "Yes" };
   const { find } = show({ xtype: "table", key: "tbl", columns: [answer], rows: 4 }, 400, data);
   const answers = () => find<Table>("tbl").source.records.map((row) => row.get("answer") ?? "");
   await page.getByRole("gridcell").nth(1).click();
-  await userEvent.keyboard("Anna{Enter}{ArrowUp}{ArrowDown}{Tab}");
+  await userEvent.keyboard("Anna{Enter}{PageDown}{PageUp}{Enter}{ArrowDown}{ArrowUp}{ArrowDown}{Tab}");
   expect(answers()).toEqual(["Yes", "Anna", "Yes", ""]);
   await userEvent.keyboard("{ArrowDown}{ArrowUp}{Tab}");
   expect(answers()).toEqual(["Yes", "Anna", "Yes", "Anna"]);

@@ -88,16 +88,16 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
 }
 
 /**
- * A list or calendar opens with its cell. Until somebody uses it, the arrows go on to other cells; only in an empty cell does the
- * one that points down lead into it.
+ * A list or calendar opens with its cell. Until somebody uses it, keys lead on to other cells; only in an empty cell does the
+ * arrow down lead into it.
  */
 function passesPicker<R extends Entity>({ settings, editing }: GridModel<R>, event: KeyboardEvent): boolean {
   const { field, stage } = editing.edit ?? {};
-  const isReached = stage === "reached";
   if (!settings.isFilledIn || !(field instanceof PickerField) || field.isPickerUsed) return false;
   const chord = chordOf(event);
-  if (chord === "ArrowDown") return isReached && !field.isEmpty;
-  return chord === "ArrowUp" || (isReached && /^Arrow(Left|Right)$/.test(chord));
+  if (chord === "ArrowUp") return true;
+  const leads = UP_OR_DOWN.test(chord) || TO_A_SIDE.test(chord);
+  return leads && stage === "reached" && !(chord === "ArrowDown" && field.isEmpty);
 }
 
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
@@ -108,14 +108,14 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   // Enter that picks from a list ends the edit with it, unless more can be picked.
   const isPick = event.key === "Enter" && !field?.get("multiSelect") && !hasLines;
   if ((event.defaultPrevented && !isPick) || isComposing(event.nativeEvent)) return;
-  const arrow = grid.settings.isFilledIn && leadsOn(editing.edit, chordOf(event)) ? event.key : undefined;
+  const leading = grid.settings.isFilledIn && leadsOn(editing.edit, chordOf(event)) ? event.key : undefined;
   let goesOn = true;
   if (event.key === "Escape") editing.cancel(editing.edit?.refused);
   else if (event.key === "Enter" && !(hasLines && event.shiftKey)) editing.enter();
-  else if (arrow === "ArrowUp" || arrow === "ArrowDown") editing.enter(arrow === "ArrowUp" ? -1 : 1);
-  else if (event.key === "Tab" || arrow === "ArrowLeft" || arrow === "ArrowRight")
-    goesOn = editing.startNext(event.shiftKey || arrow === "ArrowLeft" ? -1 : 1);
-  else if (arrow) goFar(grid, event);
+  else if (leading === "ArrowUp" || leading === "ArrowDown") editing.enter(leading === "ArrowUp" ? -1 : 1);
+  else if (event.key === "Tab" || leading === "ArrowLeft" || leading === "ArrowRight")
+    goesOn = editing.startNext(event.shiftKey || leading === "ArrowLeft" ? -1 : 1);
+  else if (leading) goFar(grid, event);
   else {
     if (editing.edit) usesText(editing.edit, event);
     return;
