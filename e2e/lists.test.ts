@@ -52,7 +52,6 @@ test("items pasted into a list are offered by a document that is created through
   await page.getByRole("checkbox", { name: "Skip Default Data" }).click();
   await press(page, "Field Mappings");
   await press(page, "Add Field Mapping");
-  await page.getByRole("gridcell", { name: "Source Key" }).click();
   await page.keyboard.type("(supplier)");
   await pick(page, "Supplier (supplier)");
   await expectAccessible(page);
