@@ -41,7 +41,7 @@ export const GhostMessage = observer(() => {
       {message.glyph && <Glyph className="glyph" code={message.glyph} />}
       <Markup>{message.markup}</Markup>
       {message.stays && (
-        <button type="button" className="ghostmsg-close" aria-label="Close">
+        <button type="button" className="ghostmsg-close" aria-label="Close Message">
           <Glyph code="xmark" />
         </button>
       )}

@@ -141,7 +141,7 @@ test("a message that must not be missed stays while others cover it, until someb
   await expect.poll(shown).toBe("Saved");
   await clock.advance(4000);
   await expect.poll(shown).toContain("40 rows are missing.");
-  await button("Close").click();
+  await button("Close Message").click();
   await clock.advance(501);
   await expect.poll(shown).toBe("");
 });
