@@ -12,8 +12,6 @@ const cellStyle = /<(?:[^\s<>/:]+:)?xf\s[^<>]*/g;
 /** Quoted texts, currencies and colours, and what fills a cell. */
 const besidesNumber = /"[^"]*"|\[[^\]]*\]|[\\_*]./g;
 const shownNumber = /^[^\w#?.]*[#?0,]*[#?0](?:\.([#?0]*))?[^\w#?.,]*$/;
-/** So many fit in a cell that has no format. */
-const MOST_SHOWN = 9;
 
 /** How numbers are shown by each style of a workbook's cells, such as "0.00". */
 export function formatsByStyle(styles: string): ReadonlyMap<string, string> {
@@ -25,10 +23,10 @@ export function formatsByStyle(styles: string): ReadonlyMap<string, string> {
   return new Map(ids.map((id, style) => [String(style), formats.get(id) ?? ""]));
 }
 
-/** How many decimals of a number such a format shows. */
-export function placesShownBy(format: string): number {
+/** How many decimals of a number such a format shows; nothing where that depends on the number. */
+export function placesShownBy(format: string): number | undefined {
   const [positive] = format.replace(besidesNumber, "").split(";");
   const found = shownNumber.exec(positive);
-  if (!found) return MOST_SHOWN;
+  if (!found) return undefined;
   return (found[1] ?? "").length + (positive.includes("%") ? 2 : 0);
 }

@@ -13,6 +13,8 @@ const MOST_CELLS = 1_000_000;
 /** So many of the other sheets are named. */
 const MOST_NAMES = 20;
 const MOST_UNPACKED = 200 * 2 ** 20;
+/** So many decimals fit in a cell that has no format. */
+const MOST_SHOWN = 9;
 
 const place = /\sr\s*=\s*["']([A-Z]*)(\d+)/;
 const everyPlace = new RegExp(place, "g");
@@ -52,14 +54,16 @@ function withShownPlaces(
 ): unknown[][] {
   const placesByStyle = new Map(Array.from(formats, ([style, code]) => [style, placesShownBy(code)]));
   for (const [, attributes, digits] of sheet.matchAll(numberWithDecimals)) {
-    const places = placesByStyle.get(attributeOf(attributes, "s") ?? "0") ?? placesShownBy("");
-    if (digits.length <= places) continue;
+    const places = placesByStyle.get(attributeOf(attributes, "s") ?? "0");
+    const shown = places ?? MOST_SHOWN;
+    if (digits.length <= shown) continue;
     const [, letters, line] = place.exec(attributes) ?? [];
     const cells = rows[Number(line) - 1] ?? [];
     const column = columnNumber(letters) - 1;
     const value = cells[column];
     if (typeof value !== "number") continue; // a date
-    if (roundTo(value, places) !== withoutNoise(value)) cells[column] = { value, places };
+    // Any field with decimals holds a third as well as it can.
+    if (roundTo(value, shown) !== withoutNoise(value)) cells[column] = { value, places: places ?? 1 };
   }
   return rows;
 }

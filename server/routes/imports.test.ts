@@ -654,6 +654,8 @@ test("a workbook's numbers are only rounded to what the sheet shows, and the imp
     [1, shown(36.9996, "#,##0"), 37],
     [2, shown(0.125, "0.0%")],
     [3, shown(0.0345, "0.00"), 0.0345],
+    [2, 10 / 3, 3.33],
+    [1, 10 / 3],
   ];
   const lines = cells.map(([column, cell], at) =>
     [`SH-${10 + at}`, null, null, null].with(column, cell as never),
@@ -663,12 +665,13 @@ test("a workbook's numbers are only rounded to what the sheet shows, and the imp
     id,
   );
   expect(notes).toEqual([
-    "6 documents created.",
+    "7 documents created.",
     'Line 2 was left out: "0.4" doesn\'t fit "pieces": Whole numbers only',
     'Line 4 was left out: "0.0345" doesn\'t fit "price": At most 2 decimals',
     'Line 8 was left out: "12.345678" doesn\'t fit "price": At most 2 decimals',
     'Line 9 was left out: "12.345678" doesn\'t fit "pieces": Whole numbers only',
     'Line 11 was left out: "0.125" doesn\'t fit "price": At most 2 decimals',
+    'Line 14 was left out: "3.33333333333333" doesn\'t fit "pieces": Whole numbers only',
     'Rounded as the sheet shows them: "price" (0.0345 is 0.03), "pieces" (36.9996 is 37)',
   ]);
   for (const [at, [column, , stored]] of cells.entries())
