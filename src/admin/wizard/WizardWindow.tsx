@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type AnyController, Screen } from "../../ui/screens";
+import { Mask } from "../../ui/windows/Mask";
 import { Window } from "../../ui/windows/Window";
 import type { WizardInputs } from "./CreateController";
 import "./wizard.css";
@@ -29,6 +30,7 @@ export function WizardWindow({ host, inputs, ...titles }: WizardWindowProps) {
           onError={() => host.end()}
         />
       )}
+      <Mask text={inputs && !wizard ? host.loadingText : undefined} />
     </Window>
   );
 }
