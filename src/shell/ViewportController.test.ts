@@ -153,30 +153,27 @@ test("each sign-in asks for each document that was begun signed out, until its a
   };
   await Forms.erase(Forms.records[0]);
   storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
+  deviceOwner.noteShared();
   await start();
   Forms.add(new Form({ title: "Before" }));
-  Forms.add(new Form({ title: "One", begunAfter: "signOut" }));
-  Forms.add(new Form({ title: "Two", begunAfter: "signOut" }));
-  Forms.add(new Form({ title: "Late", begunAfter: "timeout" }));
+  Forms.add(new Form({ title: "One", templateId: "none", begunAs: user }));
+  Forms.add(new Form({ title: "Two", templateId: "none", begunAs: user }));
 
-  expect(await signIn({})).toEqual([
-    ["One", "Two"],
-    ["Before", "Late"],
-  ]);
+  expect(await signIn({})).toEqual([["One", "Two"], ["Before"]]);
   expect(await signIn({ userId: "U9", tenantId: "T9" })).toEqual([[], []]);
   expect(await signIn({ userId: "U2" }, "Two")).toEqual([["One", "Two"], ["Two"]]);
   expect(await signIn({ userId: "U3" }, "One")).toEqual([["One"], ["One"]]);
   expect(await signIn({ userId: "U2" })).toEqual([[], ["Two"]]);
   expect(await signIn({ userId: "U4", formerIds: [user.userId] }, "Before")).toEqual([
-    ["Before", "Late"],
+    ["Before"],
     ["Before"],
   ]);
 });
 
-test("who is alone on a device isn't asked after a session that ran out, nor who signs in with a document open", async () => {
+test("who is alone on a device isn't asked, nor who signs in with a document open", async () => {
   const confirm = vi.spyOn(UI, "confirm").mockResolvedValue(false);
   const signInAgain = async () => {
-    Forms.records[0].set({ begunAfter: "timeout" });
+    Forms.records[0].set({ begunAs: user });
     await viewport.onLogin();
     return [confirm.mock.calls.length, Forms.records.length];
   };
@@ -203,7 +200,8 @@ test.each([
     storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
     await start();
     const [form] = Forms.records;
-    form.set({ begunAfter: "signOut" });
+    form.set({ begunAs: user });
+    deviceOwner.noteShared();
     vi.spyOn(Account, "ensureLogin").mockImplementationOnce(async () => {
       await clock.advance(pause);
       storedUser.replace({ ...user, userId, timeout: clock.now() + 1000 });

@@ -31,7 +31,7 @@ export function adoptDocument(row: Row, { templates, lists }: StoredDesigns): Fo
   for (const list of lists)
     if (isTheirs(list) && listIds.has(list.listId)) adoptDesign(Lists, { ...list, hidden: true }, "listId");
 
-  const document = { ...row, heldFor: deviceOwner.current, begunAfter: undefined, isOthers: false };
+  const document = { ...row, heldFor: deviceOwner.current, begunAs: undefined, isOthers: false };
   formsStorage.write(loaded(Form, document));
   Forms.loadData([document], { add: true });
   return Forms.find(String(row.id))!;

@@ -48,7 +48,7 @@ export async function claimDocuments(shown?: AbstractForm): Promise<void> {
 
 function claim(row: Row, designs: StoredDesigns): void {
   const own = Forms.find(String(row.id));
-  if (own) own.set({ begunAfter: undefined });
+  if (own) own.set({ begunAs: undefined });
   else adoptDocument(inOwnName(row, designs.templates), designs);
 }
 
@@ -78,23 +78,23 @@ function inOwnName(row: Row, templates: readonly Row[]): Row {
   const values = data.flatMap(({ k, v }, at) => (v === document.data[at].v ? [] : k));
   const news = { formulas: [], values, isEdit: true };
   const form = new ClosedForm({ ...contentOf(document), data }, template, "screen", () => true, news);
-  return { ...row, begunAs: undefined, title: titleOf(form), data: form.data };
+  return { ...row, title: titleOf(form), data: form.data };
 }
 
 async function unclaimed(): Promise<Row[]> {
   const { data } = await formsStorage.read();
   const present = accountOf(deviceOwner.current);
   const { formerIds = [] } = Account.getUser() ?? {};
-  return data.filter(({ begunAfter, heldFor }) => {
+  return data.filter(({ begunAs, heldFor }) => {
     const { userId, tenantId, partnerId } = accountOf(String(heldFor));
     const isSameCompany = tenantId === present.tenantId && partnerId === present.partnerId;
-    return (begunAfter || formerIds.includes(userId)) && isSameCompany;
+    return (begunAs || formerIds.includes(userId)) && isSameCompany;
   });
 }
 
-/** Who signs out hands the device on. A session that has run out tells nothing, unless several people use the device. */
-function isSurelyOwn({ begunAfter, heldFor }: Row): boolean {
-  return begunAfter === "timeout" && heldFor === deviceOwner.current && !deviceOwner.isShared;
+/** Nobody else has ever signed in on this device. */
+function isSurelyOwn({ heldFor }: Row): boolean {
+  return heldFor === deviceOwner.current && !deviceOwner.isShared;
 }
 
 function question({ title }: Row): string {

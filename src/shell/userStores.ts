@@ -61,7 +61,7 @@ export async function handDeviceOver(formerName = ""): Promise<void> {
   }
   const stores = getIdbStores();
   await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
-  const unsent = Forms.records.filter(({ begunAfter }) => !begunAfter).length;
+  const unsent = Forms.records.filter(({ begunAs }) => !begunAs).length;
   const ownIds = [accountOf(next).userId, ...(storedUser.get()?.formerIds ?? [])];
   const isSameUser = ownIds.includes(accountOf(deviceOwner.current).userId);
   const files = await eraseCopies();

@@ -22,11 +22,12 @@ export class Form extends record(
     /** The name of its entry in the device's storage. */
     id: text(),
     heldFor,
-    /** Begun while nobody was signed in: whoever signs in may be asked whether it is their work. */
-    begunAfter: value<"signOut" | "timeout">(),
     /** The account that it is held for has said that it is somebody else's work. */
     isOthers: flag(false),
-    /** Whom its template took for its user then: who had been signed in last. */
+    /**
+     * Begun while nobody was signed in: whom its template took for its user, who had been signed in last. Whoever signs in may
+     * be asked whether it is their work.
+     */
     begunAs: value<UserDetails>(),
     /** Passed its checks when it was last left, and not edited since. */
     valid: flag(true),

@@ -24,15 +24,14 @@ export function createForm(
     dirty: true,
     valid: false,
     phantom: true,
-    ...signedOut(),
+    begunAs: Account.isLoggedIn() ? undefined : lastUser(),
     ...more,
   });
   Forms.add(form);
   return form;
 }
 
-function signedOut(): Pick<Form, "begunAfter" | "begunAs"> | undefined {
-  if (Account.isLoggedIn()) return undefined;
-  const { userId, name, email, hasLeft } = Account.getUser() ?? {};
-  return { begunAfter: hasLeft ? "signOut" : "timeout", begunAs: { userId, name, email } };
+function lastUser(): Form["begunAs"] {
+  const { userId, name, email } = Account.getUser() ?? {};
+  return { userId, name, email };
 }

@@ -97,13 +97,13 @@ async function ensureAuthor(forms: readonly Form[]): Promise<void> {
   const isAtOnce = () => clock.now() - submittedAt < AT_ONCE;
   try {
     await Account.ensureLogin();
-    if (!isAtOnce() && forms.some(({ begunAfter }) => begunAfter)) throw undefined;
+    if (!isAtOnce() && forms.some(({ begunAs }) => begunAs)) throw undefined;
   } catch (reason) {
     if (wasSignedOut && Account.isLoggedIn())
       for (const { id } of forms) submittedSignedOut.set(id, isAtOnce());
     throw reason;
   }
-  for (const form of forms) form.set({ begunAfter: undefined });
+  for (const form of forms) form.set({ begunAs: undefined });
 }
 
 async function uploadForm(
