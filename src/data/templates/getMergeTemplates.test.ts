@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Const } from "../../base/reference/Const";
-import { getMergeTemplates, type MergeTemplatesRequest } from "./getMergeTemplates";
+import { getMergeTemplates, lacksRights, type MergeTemplatesRequest } from "./getMergeTemplates";
 import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
 import { Template } from "./Template";
 import { Templates } from "./Templates";
@@ -42,6 +42,17 @@ test("without documents, every template for new ones is offered, or those that a
     { templateId: "a", name: "Audit", groupName: "Factories" },
   ]);
   expect(idsOf({ outputTemplateIds: ["none", "r"] })).toBeUndefined();
+});
+
+test("who may use none of the templates offered lacks rights; what a partner only shares isn't offered", () => {
+  Templates.reset();
+  const lackingWith = (settings: Partial<Template>) => {
+    Templates.add(new Template({ templateId: crypto.randomUUID(), ...settings }));
+    return lacksRights();
+  };
+  expect(lackingWith({ readOnly: true, hidden: true })).toBe(false);
+  expect(lackingWith({ readOnly: true })).toBe(true);
+  expect(lackingWith({})).toBe(false);
 });
 
 test("templates of the same name say which partner they come from", () => {

@@ -46,6 +46,12 @@ export function getMergeTemplates(request: MergeTemplatesRequest = {}): MergeTar
   return wanted.length ? wanted.map(plainTarget) : undefined;
 }
 
+/** Whether there are templates, but none that the user may begin a document of: most often, somebody without a role. */
+export function lacksRights(): boolean {
+  const offered = Templates.records.filter(({ hidden }) => !hidden);
+  return offered.length > 0 && offered.every(({ readOnly }) => readOnly);
+}
+
 /** Whether each of these documents gives one of its own, whichever relation their values choose. */
 export function givesOneEach(request: MergeTemplatesRequest): boolean {
   return relationsFor(request).every(({ targetRestrictions }) => targetRestrictions === 1);

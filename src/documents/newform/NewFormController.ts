@@ -3,9 +3,8 @@ import { Collection } from "../../base/records/Collection";
 import { text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { ResourceService } from "../../data/resources/ResourceService";
-import { getMergeTemplates, type MergeTarget } from "../../data/templates/getMergeTemplates";
+import { getMergeTemplates, lacksRights, type MergeTarget } from "../../data/templates/getMergeTemplates";
 import { TemplateService } from "../../data/templates/TemplateService";
-import { Templates } from "../../data/templates/Templates";
 import { templateSearch } from "../../data/templates/templateSearch";
 import { templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
 import type { NewFormChoice, NewFormRequest } from "../../forms/newDocuments/getNewFormOptions";
@@ -39,10 +38,9 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
     hideHeaders: true,
     trackOver: true,
     get emptyText() {
-      const hasRight = Templates.records.some(({ readOnly }) => !readOnly);
-      return hasRight || !Templates.records.length
-        ? "No templates found."
-        : "You have no right to begin documents yet. An administrator can give you a role for it.";
+      return lacksRights()
+        ? "You have no right to begin documents yet. An administrator can give you a role for it."
+        : "No templates found.";
     },
     groupHeader: templateGroupHeader,
   });

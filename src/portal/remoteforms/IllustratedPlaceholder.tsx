@@ -1,4 +1,6 @@
+import { observer } from "mobx-react-lite";
 import { deployment } from "../../core/settings/deployment";
+import { lacksRights } from "../../data/templates/getMergeTemplates";
 import { Button, type ButtonProps } from "../../ui/buttons/Button";
 import type { Illustration } from "./FormsLoader";
 
@@ -34,8 +36,11 @@ const contents: Record<Illustration, Content> = {
   },
   NO_EXISTING_FORMS: {
     header: "There is no existing data",
-    subHeader:
-      "If available, create a form by clicking the button below. If you were invited by a partner, wait until they share data with you. If colleagues see documents here, you have no right to view them yet: an administrator can give you a role for it.",
+    get subHeader() {
+      return lacksRights()
+        ? "If colleagues see documents here, you have no right to view them yet. An administrator can give you a role for it."
+        : "If available, create a form by clicking the button below. If you were invited by a partner, wait until they share data with you.";
+    },
     image: "empty-box",
   },
   NO_CONNECTION_ERROR: {
@@ -60,7 +65,7 @@ interface PlaceholderProps {
 }
 
 /** Stands in place of the documents, and says why there are none. */
-export function IllustratedPlaceholder({ state, hasFilters, onLoad }: PlaceholderProps) {
+export const IllustratedPlaceholder = observer(({ state, hasFilters, onLoad }: PlaceholderProps) => {
   const { header, subHeader, withoutFilters = subHeader, image, button } = contents[state];
   return (
     <div className="vexo-illustrated-placeholder">
@@ -71,7 +76,7 @@ export function IllustratedPlaceholder({ state, hasFilters, onLoad }: Placeholde
       {deployment.supportUrl && <Remark isStart={state === "START_SCREEN"} />}
     </div>
   );
-}
+});
 
 function Remark({ isStart }: { isStart: boolean }) {
   return (
