@@ -23,6 +23,9 @@ process.on("message", async ({ id, owner, mostTime, ...order }) => {
   process.send({ id, answer });
 });
 
+// Ctrl+C reaches all processes of a terminal, and the server finishes what it has begun.
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => {});
+
 // The server has gone.
 process.once("disconnect", () => {
   for (const helper of helpers) helper.end();

@@ -2,6 +2,7 @@
 import { register } from "tsx/esm/api";
 
 register();
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => {}); // as in the launcher
 process.once("disconnect", () => process.exit()); // the server has gone
 process.on("message", async ({ module, input }) => {
   const { run } = await import(module);

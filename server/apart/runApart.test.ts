@@ -43,6 +43,15 @@ test.each<[what: string, work: () => unknown]>([
   expect(await run(pid)).not.toBe(former);
 });
 
+test("work is finished when the machine's owner stops the server", async () => {
+  const work = async () => {
+    for (const id of [process.pid, process.ppid]) process.kill(id, "SIGINT");
+    await new Promise((done) => setTimeout(done, 100));
+    return "done";
+  };
+  expect(await run(work)).toBe("done");
+});
+
 test("no process is left when the server has gone", async () => {
   const module = "data:text/javascript,export const run = () => process.pid";
   const program = `
