@@ -92,7 +92,20 @@ test("every page of a new inspection, with every menu, list and calendar on it, 
   await expectAccessible(page);
 });
 
-/** Opens every menu, list and calendar in a part of the page by its key. */
+test("readings in a laboratory report", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await newDocument(page, "Laboratory Report");
+  await page.getByRole("navigation", { name: "Pages" }).getByRole("button", { name: "Next" }).click();
+  await page.getByLabel("Samples...").fill("S1");
+  await page.keyboard.press("Enter");
+  await page.getByRole("gridcell", { name: "—" }).first().click();
+  await page.keyboard.type("7\t");
+  await page.locator(".out-of-tolerance").waitFor();
+  await expectAccessible(page);
+  await expectAllClear(page.locator(".form-body .card:not([inert])"));
+});
+
+/** Goes to every cell of the tables in a part of the page, and opens every menu, list and calendar there, all by keys. */
 async function expectAllClear(part: Locator): Promise<void> {
   const page = part.page();
   await page.emulateMedia({ forcedColors: "active" });
@@ -107,6 +120,15 @@ async function expectAllClear(part: Locator): Promise<void> {
     await expectClear(page);
     await page.keyboard.press("Escape");
     await opened.waitFor({ state: "detached" });
+  }
+  for (const grid of await part.getByRole("grid").all()) {
+    if (!(await grid.isVisible())) continue;
+    await grid.focus();
+    await page.keyboard.press("Enter");
+    while (await grid.locator(".edited").count()) {
+      await expectClear(page);
+      await page.keyboard.press("Tab");
+    }
   }
   await page.emulateMedia({ forcedColors: null });
 }

@@ -42,6 +42,14 @@ function findFaults(): string[] {
     "";
   const onlyAsks = (dialog: Element) =>
     !dialog.querySelector("input, textarea, img, canvas, [role=grid], [role=treegrid], [role=progressbar]");
+  const textsBefore = (cell: Element): string[] => {
+    const texts: string[] = [];
+    for (let other = cell.previousElementSibling; other; other = other.previousElementSibling)
+      if (!other.querySelector("*") && other.textContent?.trim()) texts.push(other.textContent);
+    return texts;
+  };
+  const saysRow = (cell: Element) =>
+    textsBefore(cell).every((text) => descriptionOf(cell.querySelector("input, textarea")).includes(text));
   const isToldByField = (tag: Element) =>
     descriptionOf(tag.closest(".tags")?.querySelector("input")).includes(tag.textContent);
 
@@ -66,6 +74,12 @@ function findFaults(): string[] {
     ),
     "A field doesn't say what it holds": all(".tags > .tag > span:first-child").filter(
       (tag) => !isToldByField(tag),
+    ),
+    "A cell that is typed in doesn't say which row it is in": all(".grid-cell.edited").filter(
+      (cell) => !saysRow(cell),
+    ),
+    "Only its look tells that a reading is beyond its limit": all(".out-of-tolerance").filter(
+      (cell) => !descriptionOf(cell).includes("Out of tolerance"),
     ),
     "What has opened has no edge": all(".floating-panel, [role=dialog]").filter(
       (panel) => getComputedStyle(panel).borderTopStyle === "none",

@@ -29,6 +29,8 @@ const fieldSettings = {
   emptyText: optional<string>(),
   /** Names a field that has no label, for those who can't see it. */
   ariaLabel: optional<string>(),
+  /** What others see around the field that says what it is for. */
+  ariaDescription: optional<string>(),
   autoFocus: false,
 
   allowBlank: true,

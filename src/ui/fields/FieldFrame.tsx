@@ -59,9 +59,9 @@ export function fieldFrame(
 
 /** The attributes that every kind of input has. */
 export function inputProps(field: BaseField) {
-  const { activeErrors, msgTarget, tooltip } = field;
-  // What others see in tips.
-  const description = [...(msgTarget === "qtip" ? activeErrors : []), tooltip].filter(Boolean).join("\n");
+  const { activeErrors, msgTarget, tooltip, ariaDescription } = field;
+  const errorsInTip = msgTarget === "qtip" ? activeErrors : [];
+  const description = [...errorsInTip, tooltip, ariaDescription].filter(Boolean).join("\n");
   return {
     id: field.id,
     name: field.name,

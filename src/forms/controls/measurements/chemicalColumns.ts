@@ -102,6 +102,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
       if (found === NOT_DETECTED || typeof found !== "number") return "grey-text";
       return table.isOverLimit(found, sample, row) ? "out-of-tolerance" : undefined;
     },
+    cellNote: (found, row) => (table.isOverLimit(found, sample, row) ? "Out of tolerance" : undefined),
     summaryType: table.summary ? sumOfFound : undefined,
     renderSummary: (sum) => (typeof sum === "number" ? plainNumber(sum) : ""),
   };

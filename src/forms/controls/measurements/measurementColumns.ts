@@ -99,6 +99,7 @@ export function blockColumnsOf(table: MeasurementTable, { block, start, end }: B
       width: table.valWidth,
       leastWidth: table.absoluteValues ? wholeMeasure : 40,
       cellClass: (value, row) => (table.isOutOfSpec(value, specKey, row) ? "out-of-tolerance" : undefined),
+      cellNote: (value, row) => (table.isOutOfSpec(value, specKey, row) ? "Out of tolerance" : undefined),
       editor: { minValue: table.absoluteValues ? 0 : undefined },
     }),
   );

@@ -78,6 +78,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   cellClass?(value: unknown, record: R): string | undefined;
   cellStyle?(value: unknown, record: R): CSSProperties | undefined;
   cellTip?(value: unknown, record: R): string | undefined;
+  /** What the look of a cell tells, for those who are read to. */
+  cellNote?(value: unknown, record: R): string | undefined;
 
   sortable?: boolean;
   /** What rows are sorted by, where it is not the value. */

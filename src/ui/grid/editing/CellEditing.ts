@@ -105,6 +105,7 @@ export class CellEditing<R extends Entity> {
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
     if (!field) return false;
+    this.#describe(field, { grid: this.grid, column, row, record });
     this.grid.selection.selectCell?.(record, column);
     this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
     const refused = this.grid.marks.of(record, column)?.refused;
@@ -185,6 +186,7 @@ export class CellEditing<R extends Entity> {
     if (compareStructural(value, field.originalValue)) this.#putBack(edit);
     else if (!this.change(record, column, value, "editor")) return;
     edit.written = value;
+    this.#describe(field, edit);
   }
 
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
@@ -424,6 +426,19 @@ export class CellEditing<R extends Entity> {
     const back = new CellChange(this.grid, record, column, "editor");
     back.value = change.originalValue;
     this.#write(record, [back]);
+  }
+
+  /** Tells whoever is read to what others see: how the cell stands out, and the texts before it, which name its row. */
+  #describe(field: BaseField, cell: Cell<R>): void {
+    const { column, record } = cell;
+    const { shown, places } = this.grid.columns;
+    const note = column.settings.cellNote?.(column.value(record), record);
+    const before = shown.slice(0, places.get(column)).map((each) => {
+      const content = each.draw(each.value(record), { ...cell, column: each });
+      return typeof content === "string" || typeof content === "number" ? String(content) : "";
+    });
+    const texts = [note, ...before].filter((text) => text && text !== field.ariaLabel);
+    field.set({ ariaDescription: texts.join("; ") || undefined });
   }
 
   /** Completes the edit, or cancels it when that is refused and can't stay in the cell. */

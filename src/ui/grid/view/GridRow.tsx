@@ -104,7 +104,7 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
       style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record))}
       data-tip={error ?? settings.cellTip?.(value, record)}
       aria-invalid={error ? true : undefined}
-      aria-description={error}
+      aria-description={error ?? settings.cellNote?.(value, record)}
     >
       {isEdited ? <EditedCell grid={grid} /> : (refused?.text ?? contentOf(cell, value))}
       {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
