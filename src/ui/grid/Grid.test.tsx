@@ -310,6 +310,11 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
       ["{F2}", "2 amount", "in"],
       ["{Escape}{F2}", "2 amount", "in"],
       [() => userEvent.click(input()), "2 amount", "in"],
+      [
+        () => userEvent.keyboard("{Escape}").then(() => userEvent.dblClick(cell(2, "amount"))),
+        "2 amount",
+        "in",
+      ],
       [() => userEvent.keyboard("{Control}").then(() => useClipboardKey("paste", "9\n60\n1")), "2 amount"],
       [() => userEvent.keyboard("{Escape}").then(() => useClipboardKey("cut")), "2 amount"],
       [() => page.getByRole("columnheader", { name: "Number" }).click(), "none"],
@@ -343,6 +348,7 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     useClipboardKey("paste", copy);
     expect([values(), grid.rows.records]).toEqual([before, records]);
     useClipboardKey("paste", "70\n5\n60");
+    await userEvent.keyboard("{Escape}");
     await userEvent.click(cell(0, "name"));
     await page.getByRole("columnheader", { name: "Number" }).click();
     await userEvent.click(cell(1, "name"));

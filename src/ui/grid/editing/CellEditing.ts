@@ -308,10 +308,14 @@ export class CellEditing<R extends Entity> {
     return undefined;
   }
 
-  /** The keyboard has left the grid, or is about to: neither Tab nor typing goes on from the last cell any more. */
+  /** The keyboard is about to leave the grid: neither Tab nor typing goes on from the last cell any more. */
   forgetStop(): void {
     this.#lastStop = undefined;
     this.grid.focus.below = undefined;
+  }
+
+  leaveGrid(): void {
+    this.forgetStop();
     this.#leaveRows();
   }
 

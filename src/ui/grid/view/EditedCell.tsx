@@ -27,8 +27,7 @@ export const EditedCell = observer(function EditedCell<R extends Entity>({ grid 
   useEffect(() => {
     field?.focus();
     const input = field?.inputElement;
-    if (grid.editing.edit?.stage === "opened")
-      input?.setSelectionRange(input.value.length, input.value.length);
+    if (grid.editing.edit?.stage === "opened") goBehindText(input);
     else if (grid.settings.isFilledIn) input?.select();
     return listenToLeaving(ref.current, () => grid.editing.leave());
   }, [grid, field]);
@@ -79,12 +78,14 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
   if (!edit) return;
   const { field, stage } = edit;
   const input = field.inputElement;
-  const isFirst = stage === "reached" && event.target === input && input === document.activeElement;
-  const isKept = isFirst && input && isAllSelected(input);
-  edit.stage = isKept ? "pressed" : "opened";
-  if (!isKept) return;
-  event.preventDefault();
-  keepSelection();
+  const isWhole = input !== undefined && event.target === input && isAllSelected(input);
+  const isFirst = isWhole && stage === "reached" && input === document.activeElement;
+  // The browser leaves all of a text selected that is pressed twice. A list's or calendar's is chosen as a whole anyway.
+  const isDouble = isWhole && stage === "pressed" && event.detail === 2 && !(field instanceof PickerField);
+  edit.stage = isFirst ? "pressed" : "opened";
+  if (isFirst || isDouble) event.preventDefault();
+  if (isFirst) keepSelection();
+  else if (isDouble) goBehindText(input);
 }
 
 /**
@@ -155,7 +156,11 @@ function usesText<R extends Entity>(edit: Edit<R>, event: KeyboardEvent): void {
   if (choosesRow(event) && input && isAllSelected(input)) event.preventDefault();
   if (!/^(Arrow|Home|End|F2)/.test(event.key)) return;
   edit.stage = "opened";
-  if (event.key === "F2") input?.setSelectionRange(input.value.length, input.value.length);
+  if (event.key === "F2") goBehindText(input);
+}
+
+function goBehindText(input: HTMLInputElement | HTMLTextAreaElement | undefined): void {
+  input?.setSelectionRange(input.value.length, input.value.length);
 }
 
 /** Whether a text takes several lines as it is drawn. */

@@ -95,7 +95,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       }}
       onBlur={({ target, currentTarget }) => {
         // It stays active when another window comes to the front.
-        if (target === currentTarget && target !== document.activeElement) grid.editing.forgetStop();
+        if (target === currentTarget && target !== document.activeElement) grid.editing.leaveGrid();
       }}
       onKeyDown={({ target, currentTarget, nativeEvent }) => {
         if (target === currentTarget) handleKey(grid, nativeEvent);
