@@ -238,7 +238,7 @@ test("the results of a changed document follow a formula that was corrected mean
   Forms.records[0].setValue("price", 6);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
   const sent = await FormService.upload([...Forms.records]);
-  const told = "Bill: These results have changed since you saw them: total.";
+  const told = "Bill: These results have changed since you saw them: &quot;total&quot;.";
   expect(alert).toHaveBeenCalledExactlyOnceWith("Not As Submitted", told);
   const stored = await Promise.all(sent.map(({ formId }) => FormService.getView(formId ?? "")));
   expect(stored.map((form) => form.getValue("total"))).toEqual([18, 10]);

@@ -142,7 +142,7 @@ test("pasted lines fill the rows from the focused field on, and make new ones", 
 });
 
 test("a field is empty where a pasted text is none of its own, and the user is told", () => {
-  const notice = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  const notice = vi.spyOn(UI, "keptMsg").mockReturnValue();
   const fields = [
     { xtype: "numberfield", key: "a", value: 5 },
     { xtype: "datefield", key: "b", value: "2026-03-01" },
