@@ -33,6 +33,7 @@ import { keysFilledIn } from "../../base/templates/valueFilledIn";
 import { html } from "../../base/text/html";
 import { removeKeyIndices } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
+import type { ReportProgress } from "../../core/requests/Queue";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -50,7 +51,11 @@ class Obstacle extends Error {}
  * Copies the values and files of one document into another one on this device, as their templates say. Returns the
  * target; nothing, with the target unchanged, when the user had to be told why it can't be done.
  */
-export async function populateForm(source: Form, target: Form): Promise<Form | undefined> {
+export async function populateForm(
+  source: Form,
+  target: Form,
+  progress?: ReportProgress,
+): Promise<Form | undefined> {
   await Account.ensureLogin();
   try {
     target.set({ ...copyContent(source, target), resultsAsOf: "" });
@@ -59,7 +64,7 @@ export async function populateForm(source: Form, target: Form): Promise<Form | u
     UI.ghostMsg(error.message);
     return undefined;
   }
-  await FileIO.download(target.files);
+  await FileIO.download(target.files, progress);
   target.saveOnEdit();
   return target;
 }

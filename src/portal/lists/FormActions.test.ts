@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { Const } from "../../base/reference/Const";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -34,6 +35,23 @@ test("a paste that fails gives back only the copy that it has taken itself", asy
   await clock.advance(100);
   await refused;
   expect([Forms.records, asked.length]).toEqual([[own], 2]);
+});
+
+test("a paste whose photos meet a lost line waits for it", async () => {
+  const { actions, last, asked, clock } = withActions();
+  const paste = { targetId: "1", templateId: "t", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true };
+  Templates.loadData([{ id: "t", templateId: "t", keyMap: [{ key: "photo" }], mergeTemplates: [paste] }]);
+  const files = [{ key: "photo", property: "src", fileId: id(3) }];
+  vi.spyOn(FormService, "getView").mockResolvedValue(new Form({ templateId: "t", files }));
+  void actions.populateTo(listed(), id(2));
+  await clock.advance(100);
+  await vi.waitFor(async () => (await last(`GET form/${id(1)}/`)).answer({ formId: id(1), templateId: "t" }));
+  for (let tries = 1; tries < 10; tries++) {
+    const photos = () => asked.filter(({ line }) => line === `GET file/${id(3)}/`);
+    await vi.waitFor(() => expect(photos()).toHaveLength(tries));
+    await photos()[tries - 1].drop();
+    await clock.advance(1000);
+  }
 });
 
 test("unlocking names the holder first, and leaves a downloaded document alone", async () => {

@@ -128,7 +128,8 @@ export class FormActions {
       const source = await FormService.getView(sourceId, undefined, target.formId);
       if (!isStillThere()) return;
       const [download] = await FormService.download([target], progress, isCancelled);
-      return download?.status === "fulfilled" ? populateOrGiveBack(source, download.value) : undefined;
+      if (download?.status !== "fulfilled") return undefined;
+      return populateOrGiveBack(source, download.value, progress);
     };
     try {
       await this.host.underMask(async () => {
@@ -159,8 +160,12 @@ export class FormActions {
 }
 
 /** A copy that gets no data leaves the device again, and the lock goes with it. */
-async function populateOrGiveBack(source: Form, copy: Form): Promise<Form | undefined> {
-  const populated = await FormService.populate(source, copy).catch(reportFailure);
+async function populateOrGiveBack(
+  source: Form,
+  copy: Form,
+  progress: ReportProgress,
+): Promise<Form | undefined> {
+  const populated = await FormService.populate(source, copy, progress).catch(reportFailure);
   if (populated) return populated;
   await FormService.removeLocal(copy);
   await FormService.unlock(copy).catch(() => {
