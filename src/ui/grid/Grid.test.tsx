@@ -353,10 +353,17 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     await page.getByRole("columnheader", { name: "Number" }).click();
     await userEvent.click(cell(1, "name"));
     useClipboardKey("paste", "a\nb\nc");
-    expect(records.slice(1, 4).map(({ name, amount }) => [name, amount])).toEqual([
-      ["a", 70],
-      ["b", 5],
-      ["c", 60],
+    await userEvent.click(cell(1, "amount"));
+    await userEvent.keyboard("71");
+    await userEvent.dragAndDrop(cell(1, "id"), cell(3, "id"));
+    await userEvent.keyboard("{Delete}");
+    expect(grid.rows.records).toEqual(records);
+    expect(values()).toEqual([
+      before[0],
+      ["a", "71", "null"],
+      ["b", "5", "null"],
+      ["c", "60", "null"],
+      ...before.slice(4),
     ]);
   });
 

@@ -18,4 +18,6 @@ export interface GridView {
   readonly rowsPerPage: number;
   /** Takes the keyboard focus. */
   focus(): void;
+  /** The grid itself has the focus, and not something in it. */
+  readonly hasFocus: boolean;
 }

@@ -249,7 +249,9 @@ export class CellEditing<R extends Entity> {
   leave(): void {
     if (!this.edit) return;
     this.complete();
-    this.#leaveRows();
+    const { settings, view } = this.grid;
+    const isStillHere = settings.isFilledIn && view?.hasFocus; // to select a range, or a column
+    if (!isStillHere) this.#leaveRows();
   }
 
   /**
@@ -285,13 +287,12 @@ export class CellEditing<R extends Entity> {
     this.#releaseRows = this.grid.rows.hold(records);
   }
 
-  /** The keyboard has come to the chosen cell, or to a column's heading: where cells are filled in, Tab goes on from there. */
+  /** The keyboard has come to the chosen cell: where cells are filled in, Tab goes on from there. */
   stopHere(): void {
     const { grid } = this;
     const { row, column } = grid.focus;
-    if (!grid.settings.isFilledIn) return;
-    if (row?.kind === "record" && column) this.#stopAt({ grid, column, row, record: row.record });
-    else this.hold([]); // it was in a cell, and hasn't left the grid
+    if (grid.settings.isFilledIn && row?.kind === "record" && column)
+      this.#stopAt({ grid, column, row, record: row.record });
   }
 
   /** The first cell that can be filled in, from a row on. */

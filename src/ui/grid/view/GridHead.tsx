@@ -53,9 +53,7 @@ const Header = observer(function Header<R extends Entity>({
         // A menu hands its clicks on to what it was opened in, but doesn't lie there.
         if (!event.currentTarget.contains(event.target as Node)) return;
         if (!grid.selection.clickHeader?.(column, event) && column.isSortable) grid.sort(column);
-        if (!grid.settings.isFilledIn) return;
-        grid.focus.leaveTo(column);
-        grid.editing.stopHere();
+        if (grid.settings.isFilledIn) grid.focus.leaveTo(column);
       }}
     >
       <span className="grid-header-text">

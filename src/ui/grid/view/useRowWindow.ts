@@ -129,6 +129,9 @@ function useView<R extends Entity>(
         return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);
       },
       focus: () => root.current && windowStack.focus(root.current),
+      get hasFocus() {
+        return root.current === document.activeElement;
+      },
     };
     grid.view = view;
     const backToPlace = when(
