@@ -146,9 +146,9 @@ export class FormViews {
 /** What pages show of a document's tags, by their ids. */
 export function tagInfoOf(tags: readonly Tag[]): Item {
   return Object.fromEntries(
-    tags.map(({ tagId, tenantId, name, group, bgColor, icon }) => [
+    tags.map(({ tagId, tenantId, name, group, clearOnEdit, bgColor, icon }) => [
       tagId,
-      { tagId, tenantId, name, group, bgColor, icon },
+      { tagId, tenantId, name, group, clearOnEdit, bgColor, icon },
     ]),
   );
 }

@@ -10,6 +10,8 @@ export interface TagInfo {
   tenantId?: string;
   /** Of the tags of one group, a document has one at most. */
   group?: string | null;
+  /** It goes with the next edit. */
+  clearOnEdit?: boolean;
   bgColor?: string | null;
   icon?: string | null;
   /** The name of the user who set it on this device, until the document is sent. */
@@ -21,11 +23,12 @@ export function tagInfoOf({
   name = "",
   tenantId,
   group,
+  clearOnEdit,
   bgColor,
   color,
   icon,
 }: Tag): TagInfo & { color: string } {
-  return { name, tenantId, group, bgColor, color, icon };
+  return { name, tenantId, group, clearOnEdit, bgColor, color, icon };
 }
 
 const COLOUR = /^[#\w(),.%\s/-]+$/;

@@ -90,16 +90,16 @@ test("on this device a document keeps one tag of a group, and counts as changed"
   expect(tag).not.toHaveBeenCalled();
 });
 
-test("on this device, too, a tag that its user may not take off keeps others of its company's group away", async () => {
+test("on this device, too, a tag that its user may not take off keeps others of its company's group away, unless it goes with the edit", async () => {
   const told = vi.spyOn(UI, "alert").mockResolvedValue(undefined as never);
   const closed = { name: "Closed", group: "Decision", tenantId: "own" };
-  const forms = ["own", "partner"].map(
-    (tenantId) => new Form({ title: tenantId, tags: ["c"], tagInfo: { c: { ...closed, tenantId } } }),
+  const forms = [{}, { tenantId: "partner" }, { clearOnEdit: true }].map(
+    (members) => new Form({ tags: ["c"], tagInfo: { c: { ...closed, ...members } } }),
   );
   Forms.withoutWriting(() => Forms.add(...forms));
   vi.mocked(TagService.getAuthorizedTags).mockResolvedValue([new Tag({ ...tags[2], tenantId: "own" })]);
   for (const form of forms) await (await menuFor(form)).press("a");
-  expect(forms.map((form) => form.tags)).toEqual([["c"], ["c", "a"]]);
+  expect(forms.map((form) => form.tags)).toEqual([["c"], ["c", "a"], ["a"]]);
   expect(told.mock.calls).toEqual([
     ["Conflict", expect.stringContaining("the document has &quot;Closed&quot;")],
   ]);

@@ -104,8 +104,9 @@ export class MenuController {
     const { tagId = "" } = tag;
     if (form instanceof Form && Forms.records.includes(form)) {
       if (tagId in form.tagInfo === on) return undefined;
+      const mayRemove = (id: string) => this.tags.some((each) => each.tagId === id);
       const staying =
-        on && rivalsIn(form, tag).find((rival) => !this.tags.some((each) => each.tagId === rival.tagId));
+        on && rivalsIn(form, tag).find((rival) => !rival.clearOnEdit && !mayRemove(rival.tagId));
       if (!staying) return () => this.#updateLocal(form, tag, on);
       const reason = standsInWay(staying, tag);
       if (this.forms.length === 1) void UI.alert("Conflict", html`${reason}`);
