@@ -105,6 +105,19 @@ test.each([
     });
 });
 
+test("a finger on the upper edge of a table's first row is on its cell, not on the menu of the heading", async () => {
+  const page = await signIn(await vexo.browser.newContext({ baseURL: vexo.address, ...phone }));
+  await newDocument(page, "Readings");
+  const menu = await page.getByRole("button", { name: "Grams: menu" }).boundingBox();
+  const row = await page.locator(".grid-row").first().boundingBox();
+  if (!menu || !row) throw new Error("The table isn't seen.");
+  const touch = await page.context().newCDPSession(page);
+  const finger = { x: menu.x + menu.width / 2, y: row.y + 3, radiusX: 12, radiusY: 12 };
+  await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [finger] });
+  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await page.getByRole("textbox", { name: "Grams" }).waitFor();
+});
+
 /** The numbers that the device has stored for a table. */
 async function stored(page: Page, table: string): Promise<Record<string, number>> {
   const data: { k: string; v: unknown }[] = await page.evaluate(() => {
