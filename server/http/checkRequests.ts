@@ -40,6 +40,7 @@ interface Shape {
   enum?: unknown;
   properties?: Record<string, Shape>;
   items?: Shape;
+  maxItems?: number;
   anyOf?: Shape[];
   keepsOthers?: number;
   $ref?: string;
@@ -55,7 +56,8 @@ interface Around {
 
 /**
  * Leaves out what no schema declares, and nulls, which devices write for a member that is not set: handlers meet it as
- * undefined, as their types say. Returns what is wrong with the others of an object that keeps them.
+ * undefined, as their types say. Returns what is wrong with the others of an object that keeps them, or which list is too
+ * long: the validator would look at each of its items for seconds before it says so.
  */
 function tidy(shape: Shape, value: unknown, around: Around = {}): string | undefined {
   if (typeof value !== "object" || value === null) return undefined;
@@ -79,6 +81,9 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
       const member = Object.hasOwn(properties, name) ? properties[name] : undefined;
       // What a record was changed from has the members of the record, and so has what was taken back of it.
       if (around.isBody && (name === "changedFrom" || name === "takenBack")) return tidy(shape, sent);
+      const most = member?.maxItems ?? Number.POSITIVE_INFINITY;
+      if (Array.isArray(sent) && sent.length > most)
+        return `"${name}" must not have more than ${most} items.`;
       if (member && sent !== null) return tidy(member, sent, below);
       if (member && (member.type || member.enum)) Reflect.set(value, name, undefined);
       else if (!member && keepsOthers) others[name] = sent;

@@ -1,6 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { idsCalled, type Shape, type StoredRow, storedRows, valueFor } from "../testing/exampleIds.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 import type { ListedRoute } from "./helpTests.ts";
@@ -39,6 +40,7 @@ let server: Awaited<ReturnType<typeof startTestServer>>;
 let routes: (ListedRoute & { name: string })[];
 /** One item of each kind that the examples have. */
 let samples: StoredRow[];
+const firstIdCalled = memoize((name) => idsCalled(name, samples)[0] ?? "", 10_000);
 
 beforeAll(async () => {
   server = await startTestServer();
@@ -156,7 +158,7 @@ function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: b
 }
 
 function idCalled(name: string): string | undefined {
-  return idsCalled(name, samples)[0];
+  return firstIdCalled(name) || undefined;
 }
 
 /** A company that has nothing to do with the examples, with its administrator signed in. */
