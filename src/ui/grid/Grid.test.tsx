@@ -355,6 +355,7 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     useClipboardKey("paste", "a\nb\nc");
     await userEvent.click(cell(1, "amount"));
     await userEvent.keyboard("71");
+    await userEvent.click(cell(3, "id"));
     await userEvent.dragAndDrop(cell(1, "id"), cell(3, "id"));
     await userEvent.keyboard("{Delete}");
     expect(grid.rows.records).toEqual(records);

@@ -20,7 +20,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
   return {
     onPointerDown: on("press", press),
     onPointerMove: ({ nativeEvent, buttons }: PointerEvent) => {
-      const isDrag = buttons === 1 && nativeEvent.pointerType === "mouse" && outsideEditor(nativeEvent);
+      const isDrag = buttons === 1 && nativeEvent.pointerType === "mouse";
       const hit = isDrag && hitOf(grid, nativeEvent);
       if (hit) grid.selection.drag?.(hit);
     },
