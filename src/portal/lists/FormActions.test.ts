@@ -41,7 +41,7 @@ test("a paste whose photos meet a lost line waits for it", async () => {
   const { actions, last, asked, clock } = withActions();
   const paste = { targetId: "1", templateId: "t", action: Const.MERGE_ACTION_POPULATE, mapAllKeys: true };
   Templates.loadData([{ id: "t", templateId: "t", keyMap: [{ key: "photo" }], mergeTemplates: [paste] }]);
-  const files = [{ key: "photo", property: "src", fileId: id(3) }];
+  const files = [{ key: "photo", fileId: id(3) }];
   vi.spyOn(FormService, "getView").mockResolvedValue(new Form({ templateId: "t", files }));
   void actions.populateTo(listed(), id(2));
   await clock.advance(100);
