@@ -184,6 +184,25 @@ test.each(["typing", "gone on"])(
   },
 );
 
+test("what was refused in a table's cells counts when the list gets it, and what is being typed there goes on", () => {
+  Lists.loadData([{ id: "l", listId: "l", valueField: true, items: [{ id: "1", t: "Lotus", v: "L" }] }]);
+  const column = { xtype: "listcol", key: "supplier", itemId: "_supplier", editor: { forceSelection: true } };
+  const { find, document } = openTestForm([{ xtype: "table", key: "t", columns: [column] }], {
+    template: { lists: [{ key: "_supplier", type: "user", listId: "l" }] },
+  });
+  const { grid, source } = find<Table>("t");
+  find<Table>("t").insertRows(0, 2);
+  const cells = grid.columns.find("supplier")!;
+  for (const [row, text] of ["Delta", "Nobody", "Del"].entries()) {
+    grid.editing.start(source.records[row], cells);
+    grid.editing.edit?.field.enter();
+    grid.editing.edit?.field.enterText(text);
+  }
+  Lists.find("l")?.load({ items: [{ id: "2", t: "Delta", v: "D" }] });
+  const texts = grid.editing.openTexts.map(({ text }) => text);
+  expect([document.getValue("t.0.supplier"), texts]).toEqual(["D", ["Nobody", "Del"]]);
+});
+
 test("a list of a data view offers, when its field is entered, what has come since the form was opened", () => {
   const items = [{ name: "Bolt" }];
   DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items }]);

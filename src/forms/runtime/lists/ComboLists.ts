@@ -25,6 +25,7 @@ import type { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
+import { TableColumn } from "../../controls/tables/columns/TableColumn";
 import type { OpenForm } from "../OpenForm";
 import { checkDataKeys, dataKeysOf, documentKeysIn, itemsOfDocument } from "./dataListItems";
 import { forgetItem, readItem, writeItem } from "./storedItems";
@@ -228,7 +229,11 @@ export class ComboLists {
     for (const combo of this.form.componentsOf(ComboBox)) {
       const reference = this.#referenceOf(combo);
       if (reference?.type !== "user" || !Lists.findBy("listId", reference.listId)) continue;
-      const offer = () => this.#offerUserList(combo, reference);
+      const offer = () => {
+        this.#offerUserList(combo, reference);
+        const column = combo.get("column");
+        if (column instanceof TableColumn) column.listChanged();
+      };
       when(() => !combo.isExpanded, offer, { signal: combo.ended });
     }
   }

@@ -59,6 +59,17 @@ class ListColumn extends TableColumn {
     else if (!this.list.isInPart(this.#itemIn(row), this.#filterFor(row))) this.#followFilter(row, value);
   }
 
+  /** A field for several values can't read a text while it stands for another cell: those stay refused. */
+  override listChanged(): void {
+    const { editing, columns } = this.table.grid;
+    const column = this.list instanceof Tag ? undefined : columns.find(this.dataIndex);
+    const { edit } = editing;
+    for (const { record, column: id, text } of editing.openTexts) {
+      const isOpen = record === edit?.record && column === edit.column;
+      if (column?.id === id && !isOpen) editing.change(record, column, this.#valueFor(text, record));
+    }
+  }
+
   override detailsChanged(row: TableRow): void {
     this.table.fire("itemchange", this.list, this.#keyIn(row), this.read(row));
   }

@@ -109,6 +109,9 @@ export class TableColumn extends settings(columnSettings, Component) {
   /** What a row holds beside the value of its cell is another than before, and the value has stayed. */
   detailsChanged(_row: TableRow): void {}
 
+  /** Its field has got a newer list, which can have what was refused in a cell. */
+  listChanged(): void {}
+
   /** A rule narrows the list of a row's cell in another way than before. */
   filterChanged(_row: TableRow): void {}
 
