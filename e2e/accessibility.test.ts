@@ -129,6 +129,7 @@ async function expectAllClear(part: Locator): Promise<void> {
       await expectClear(page);
       await page.keyboard.press("Tab");
     }
+    await expectClear(page); // where a new row would begin
   }
   await page.emulateMedia({ forcedColors: null });
 }

@@ -78,6 +78,9 @@ function findFaults(): string[] {
     "A cell that is typed in doesn't say which row it is in": all(".grid-cell.edited").filter(
       (cell) => !saysRow(cell),
     ),
+    "A table doesn't say where the keys are": all(":is([role=grid], [role=treegrid]):focus").filter(
+      (grid) => lineAtKeys && !grid.querySelector(`[id="${lineAtKeys}"]`),
+    ),
     "Only its look tells that a reading is beyond its limit": all(".out-of-tolerance").filter(
       (cell) => !descriptionOf(cell).includes("Out of tolerance"),
     ),

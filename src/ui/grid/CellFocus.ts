@@ -31,9 +31,9 @@ export class CellFocus<R extends Entity> {
     return this.grid.columns.shown.find(({ id }) => id === this.columnId);
   }
 
-  /** The id of the element that draws the cell. */
+  /** The id of the element that draws the cell, or stands for the new row. */
   get elementId(): string {
-    return `${this.rowKey}-${this.columnId}`.replace(/\s/g, "_");
+    return `${this.below ? "below-" : ""}${this.rowKey}-${this.columnId}`.replace(/\s/g, "_");
   }
 
   get record(): R | undefined {

@@ -37,7 +37,7 @@ test("a row is filled in by keyboard and pointer, and another one is added below
   const cell = (name: string) =>
     page
       .getByRole("row")
-      .last()
+      .nth(1)
       .getByRole("gridcell")
       .nth(columns.findIndex(({ key }) => key === name));
   await cell("action").click();
@@ -74,6 +74,8 @@ test("Tab goes from a row's last cell into a new row, or on to the next field wh
     ["Small", "10"],
     ["Large", "12"],
   ]);
+  const cellAtKeys = document.activeElement?.getAttribute("aria-activedescendant") ?? "";
+  await expect.element(page.getByRole("gridcell", { name: "New row" })).toHaveAttribute("id", cellAtKeys);
   await userEvent.keyboard("{Tab}");
   expect(document.activeElement?.closest(".grid")).toBeNull();
 

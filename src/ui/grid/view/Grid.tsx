@@ -82,7 +82,6 @@ export const Grid = observer(function Grid<R extends Entity>({
         grid.isMeasured && "measured",
         columns.areSqueezed && "squeezed",
         grid.selection.selectsCells && "selects-cells",
-        grid.focus.below && "goes-below",
       )}
       style={{ ...sizes, ...style }}
       tabIndex={0}
@@ -111,6 +110,11 @@ export const Grid = observer(function Grid<R extends Entity>({
             <GridRow grid={grid} row={all[index]} />
           </div>
         ))}
+        {grid.focus.below && (
+          <div role="row" className="grid-new-row">
+            <div role="gridcell" id={grid.focus.elementId} aria-label="New row" />
+          </div>
+        )}
         {grid.dropMark && <div className="grid-drop-mark" style={grid.dropMark} />}
       </div>
       {columns.shown.some((column) => column.settings.summaryType) && !grid.rows.grouping?.summaries && (

@@ -63,7 +63,7 @@ function stateOf<R extends Entity>(
 ): RowState {
   return {
     mark: selection.mark(record),
-    focused: focus.rowKey === key ? focus.columnId : undefined,
+    focused: focus.rowKey === key && !focus.below ? focus.columnId : undefined,
     edited: editing.edit?.row.key === key ? editing.edit.column.id : undefined,
     corner: selection.corner?.row === key ? selection.corner.column : undefined,
   };

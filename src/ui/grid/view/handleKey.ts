@@ -13,7 +13,7 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     changes(grid, event) ||
     (grid.selection.key?.(event) ?? false) ||
     (erases(grid, event) && grid.clipboard.eraseRange()) ||
-    (event.key === "Enter" && !grid.focus.below && enterCell(event.target as Element)) ||
+    (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
   else if (event.key === "Escape") grid.editing.forgetStop();
