@@ -4,7 +4,7 @@ import { writeSteadily } from "../store/writeSafely.ts";
 import type { PlannedFile } from "./PlannedFile.ts";
 import type { PackedFile } from "./planFile.ts";
 
-/** Runs in a process of its own. */
+/** Runs in another process. */
 export async function run({ content, path }: Pick<PackedFile, "content"> & { path: string }): Promise<void> {
   const file = await open(path, "w");
   try {

@@ -14,7 +14,7 @@ const separatorLine = /^"?sep=(.)"?\r?\n/i;
 /** So files keep the zeros of ="00012345" from spreadsheet programs. */
 const textFormula = /^="([^"]*)"$/;
 
-/** Runs in a process of its own. */
+/** Runs in another process. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
   try {
     const { rows, ...more } = await readTable(Buffer.from(bytes));
