@@ -9,7 +9,12 @@ export default defineConfig({
   plugins: [react()],
   // All that the sources use is prepared before the first test: what is found late makes the page
   // reload in the middle of one.
-  optimizeDeps: { entries: ["src/**/*.{ts,tsx}"] },
+  // React is built as for users: its development build spends most of its time on watching itself.
+  optimizeDeps: {
+    entries: ["src/**/*.{ts,tsx}"],
+    rolldownOptions: { transform: { define: { "process.env.NODE_ENV": '"production"' } } },
+  },
+  oxc: { jsx: { development: false } },
   test: {
     setupFiles: ["./scripts/testSetup.ts"],
     // Only a test that hangs takes so long, also on a busy machine.
