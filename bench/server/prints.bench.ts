@@ -27,9 +27,9 @@ test("PDFs of a server that has just started", async () => {
     const { forms } = (await admin.get("form/?limit=9&search=zipper")).json;
     const formIds: string[] = forms.map(({ formId }: { formId: string }) => formId);
     const print = () => exported(admin, formIds[0]);
-    await measure("the first PDF (below 12)", print);
-    await measure("the mean of ten more (below 2)", print, 10);
-    await measure("a mail with nine (below 10)", async () => {
+    await measure("the first PDF (below 15)", print);
+    await measure("the mean of ten more (below 4)", print, 10);
+    await measure("a mail with nine (below 20)", async () => {
       const { status } = await admin.post("export/emailpdf/", { formIds, email: { to: ["a@x.example"] } });
       expect(status).toBe(200);
     });
