@@ -275,6 +275,27 @@ test("a free-form table wraps its columns onto bands when it gets narrow", async
   await expect.element(page.getByText("Year")).toBeVisible();
 });
 
+test.each([1, 5, 9, 13])(
+  "on a tablet that is turned, typing goes on in column %i of a free-form table",
+  async (column) => {
+    const { find } = show({ xtype: "flextable", key: "flex", toolbar: true, rows: 1, cols: 15 }, 700);
+    const table = find<FlexTable>("flex");
+    const box = table.element?.parentElement;
+    const turn = async (width: number, bands: number) => {
+      if (box) box.style.width = `${width}px`;
+      await expect.poll(() => page.getByRole("grid").elements().length).toBe(bands);
+    };
+    await expect.poll(() => page.getByRole("grid").elements().length).toBe(3);
+    await userEvent.click(document.querySelector(`[role=gridcell][data-column=c-${column}]`) as Element);
+    await userEvent.keyboard("4");
+    await turn(1000, 2);
+    await userEvent.keyboard("-");
+    await turn(700, 3);
+    await userEvent.keyboard("5{Enter}");
+    expect(table.source.records[0].get(`c-${column}`)).toBe("4-5");
+  },
+);
+
 test("in a free-form table, what is typed after a row or column was added goes into it, and replaces nothing", async () => {
   const { find } = show({ xtype: "flextable", key: "flex", toolbar: true, rows: 1, cols: 1 }, 800);
   await page.getByRole("button", { name: "Add Row" }).click();

@@ -1,4 +1,4 @@
-import { runInAction, when } from "mobx";
+import { runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
 import type { GridSurface } from "../GridSurface";
@@ -14,8 +14,6 @@ export function keepTyping<R extends Entity>(
   gridOf: (column: string) => GridModel<R> | undefined = () => undefined,
 ): void {
   const edit = surface.grids.map(({ editing }) => editing.edit).find(Boolean);
-  const input = edit?.field.inputElement;
-  const [start = null, end = null] = [input?.selectionStart, input?.selectionEnd];
   const typedText = edit?.field.typedText;
   runInAction(layOut);
   if (!edit) return;
@@ -27,15 +25,8 @@ export function keepTyping<R extends Entity>(
   const grids = surface.grids.filter(({ columns }) => columns.shown.some((column) => column.id === id));
   const grid = grids.includes(edit.grid) ? edit.grid : (grids[0] ?? gridOf(id));
   const column = grid?.columns.find(id);
-  if (!grid || !column || !grid.editing.start(edit.record, column, edit.stage)) return;
-  const field = grid.editing.edit?.field;
-  if (!field) return;
-  if (typedText !== undefined) field.enterText(typedText);
-  // The focus selects the whole text, which the next key would replace.
-  const putCursorBack = () => field.inputElement?.setSelectionRange(start, end);
-  when(
-    () => field.hasFocus,
-    () => queueMicrotask(putCursorBack),
-    { signal: field.ended },
-  );
+  // The focus would select what was typed, and the next key replace it.
+  const stage = typedText === undefined ? edit.stage : "opened";
+  if (!grid || !column || !grid.editing.start(edit.record, column, stage)) return;
+  if (typedText !== undefined) grid.editing.edit?.field.enterText(typedText);
 }

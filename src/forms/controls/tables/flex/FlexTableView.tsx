@@ -18,12 +18,8 @@ const Bands = observer(({ table }: { table: FlexTable }) => {
   return (
     <div ref={setElement} className="form-table flex-table" style={bodyStyle(table)}>
       {table.surface.grids.map((grid, band) => (
-        <Grid
-          key={grid.columns.shown[1]?.id ?? band}
-          grid={grid}
-          className="grid-compact"
-          label={table.title}
-        />
+        // biome-ignore lint/suspicious/noArrayIndexKey: a band stays the same grid, whatever it shows
+        <Grid key={band} grid={grid} className="grid-compact" label={table.title} />
       ))}
       {table.toolbar && <CommandBar table={table} />}
     </div>
