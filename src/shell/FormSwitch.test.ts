@@ -149,7 +149,7 @@ test("a closed document is sent; then comes the next one, or the portal when tha
   ] as const;
   const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
   await inTime(forms.closeForm(actions));
-  expect(upload).toHaveBeenCalledWith([form], expect.any(Function));
+  expect(upload).toHaveBeenCalledWith([form], expect.any(Function), true);
   expect(ghost).toHaveBeenCalledExactlyOnceWith("Document submitted.");
   expect(panelInputs().form.formId).toBe("f2");
   await inTime(forms.closeForm(actions));

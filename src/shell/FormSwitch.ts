@@ -177,7 +177,7 @@ export class FormSwitch {
   /** Returns nothing when the upload fails: the document is still here. */
   async #upload(form: Form): Promise<AbstractForm | undefined> {
     try {
-      const [sent] = await withProgress(this.viewport, (report) => FormService.upload([form], report));
+      const [sent] = await withProgress(this.viewport, (report) => FormService.upload([form], report, true));
       UI.ghostMsg(html`${["Document submitted.", ...howToReturn([sent])]}`);
       return sent;
     } catch (error) {

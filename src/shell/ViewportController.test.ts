@@ -189,12 +189,13 @@ test("who is alone on a device isn't asked, nor who signs in with a document ope
 });
 
 test.each([
-  ["at once", "U2", 60_000, 0],
-  ["much later", "U2", 300_000, 1],
-  ["much later", "U1", 300_000, 1],
+  ["at once", "U2", "the open document", 60_000, 0],
+  ["at once", "U2", "a list", 60_000, 1],
+  ["much later", "U2", "the open document", 300_000, 1],
+  ["much later", "U1", "the open document", 300_000, 1],
 ])(
-  "who signs in %s (%s) after a submission is asked only if it can be a colleague's",
-  async (_, userId, pause, asked) => {
+  "who signs in %s (%s) after a submission from %s is asked only if it can be a colleague's",
+  async (_, userId, place, pause, asked) => {
     const confirm = vi.spyOn(UI, "confirm").mockReset().mockResolvedValue(true);
     const upload = vi.spyOn(FormService, "upload").mockResolvedValue([]);
     storedUser.replace({ ...user, hasLeft: true, timeout: 0 });
@@ -207,7 +208,7 @@ test.each([
       storedUser.replace({ ...user, userId, timeout: clock.now() + 1000 });
       if (userId !== user.userId) throw undefined;
     });
-    await expect(uploadForms([form])).rejects.toBeUndefined();
+    await expect(uploadForms([form], undefined, place !== "a list")).rejects.toBeUndefined();
     await viewport.onLogin();
     expect(confirm).toHaveBeenCalledTimes(asked);
     expect(upload).toHaveBeenCalledWith([expect.objectContaining({ id: form.id })], expect.anything());

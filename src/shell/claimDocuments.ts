@@ -76,7 +76,7 @@ function inOwnName(row: Row, templates: readonly Row[]): Row {
   };
   const data = document.data.map((entry) => ({ ...entry, v: ownValue(entry) }));
   const values = data.flatMap(({ k, v }, at) => (v === document.data[at].v ? [] : k));
-  const news = { formulas: [], values, isEdit: true };
+  const news = { formulas: [], values };
   const form = new ClosedForm({ ...contentOf(document), data }, template, "screen", () => true, news);
   return { ...row, title: titleOf(form), data: form.data };
 }

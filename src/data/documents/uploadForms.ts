@@ -35,17 +35,22 @@ const IS_GONE = 410;
 const AT_ONCE = 120_000;
 
 /**
- * The documents at whose submission somebody has signed in who may not be their author, by their ids. True where that was
- * at once.
+ * The documents at whose submission somebody has signed in who may not be their author, by their ids. True where they were
+ * surely in hand.
  */
 export const submittedSignedOut = new Map<string | undefined, boolean>();
 
 /**
  * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
  * here and the others go on; it ends when all have ended, and fails if one has.
+ * @param wereOpen whether they are submitted by whoever has just had them open, and not from a list
  */
-export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
-  await ensureAuthor(forms).catch((reason) => {
+export async function uploadForms(
+  forms: readonly Form[],
+  progress?: ReportProgress,
+  wereOpen = false,
+): Promise<FormIO[]> {
+  await ensureAuthor(forms, wereOpen).catch((reason) => {
     tellRest(forms.map(() => ({ status: "rejected", reason })));
     throw reason;
   });
@@ -91,16 +96,16 @@ export async function sendForm(data: Data, isOneOfMany = false): Promise<FormIO>
 }
 
 /** The sign-in gate. Where it may be somebody else who signs in, `claimDocuments` goes on with the submission. */
-async function ensureAuthor(forms: readonly Form[]): Promise<void> {
+async function ensureAuthor(forms: readonly Form[], wereOpen: boolean): Promise<void> {
   const wasSignedOut = !Account.isLoggedIn();
   const submittedAt = clock.now();
-  const isAtOnce = () => clock.now() - submittedAt < AT_ONCE;
+  const areInHand = () => wereOpen && clock.now() - submittedAt < AT_ONCE;
   try {
     await Account.ensureLogin();
-    if (!isAtOnce() && forms.some(({ begunAs }) => begunAs)) throw undefined;
+    if (!areInHand() && forms.some(({ begunAs }) => begunAs)) throw undefined;
   } catch (reason) {
     if (wasSignedOut && Account.isLoggedIn())
-      for (const { id } of forms) submittedSignedOut.set(id, isAtOnce());
+      for (const { id } of forms) submittedSignedOut.set(id, areInHand());
     throw reason;
   }
   for (const form of forms) form.set({ begunAs: undefined });
