@@ -60,17 +60,25 @@ test("numbers typed on below a column of them go to the top of the next one; bel
   expect(table.source.records.map((row) => row.get("mp"))).toEqual(["Chest", "Length", "Hem"]);
 });
 
-test("on a tablet that is turned, typing goes on in the same cell", async () => {
+test.each([
+  ["S", ["1.", "2", "5"], 1.25],
+  ["M", ["1.", "2", "5"], 1.25],
+  ["S", ["", "28", ".5"], 28.5],
+  ["M", ["", "28", ".5"], 28.5],
+  ["S", ["", "", "64.5"], 64.5],
+])("on a tablet that is turned, typing goes on in the same cell: size %s, %j", async (size, parts, value) => {
   const table = await show("measurementtable", { value: [rowOf("Chest", "S", "M")], width: 1000 });
-  await page.getByRole("gridcell").last().click();
-  await userEvent.keyboard("1.");
-  table.set({ width: 500 });
-  await expect.poll(() => table.surface.grids.length).toBe(2);
-  await userEvent.keyboard("2");
-  table.set({ width: 1000 });
-  await expect.poll(() => table.surface.grids.length).toBe(1);
-  await userEvent.keyboard("5{Enter}");
-  expect(table.source.records[0].get("sizes.{M}.measurements.2._")).toBe(1.25);
+  const key = `sizes.{${size}}.measurements.2._`;
+  table.source.records[0].set({ [key]: 30 });
+  await userEvent.click(document.querySelector(`[role=gridcell][data-column="${key}"]`) as Element);
+  for (const [turn, part] of parts.entries()) {
+    const grids = 1 + (turn % 2);
+    table.set({ width: 1000 / grids });
+    await expect.poll(() => table.surface.grids.length).toBe(grids);
+    if (part) await userEvent.keyboard(part);
+  }
+  await userEvent.keyboard("{Enter}");
+  expect(table.source.records[0].get(key)).toBe(value);
 });
 
 test("sizes are typed into the toolbar; several make a group", async () => {
