@@ -366,6 +366,27 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     ]);
   });
 
+  test("a drag from a clicked cell selects cells; within it, or from a text that has been opened, it selects text", async () => {
+    const { grid, records } = await showTable();
+    const names = records.map(({ name }) => name);
+    const text = () => document.querySelector(".grid-editor textarea")!;
+    const selected = () => grid.selection.area?.records.length;
+    await userEvent.click(cell(1, "name"));
+    await userEvent.dragAndDrop(text(), cell(3, "name"));
+    expect(selected()).toBe(3);
+    await userEvent.keyboard("{Delete}");
+    expect(records.map(({ name }) => name)).toEqual([names[0], "", "", "", ...names.slice(4)]);
+
+    await userEvent.click(cell(0, "name"));
+    const [sourcePosition, targetPosition] = [2, 20].map((x) => ({ x, y: 12 }));
+    await userEvent.dragAndDrop(text(), text(), { sourcePosition, targetPosition });
+    await userEvent.keyboard("New");
+    await userEvent.dragAndDrop(text(), cell(2, "name"));
+    expect(selected()).toBe(1);
+    await userEvent.keyboard("{Enter}");
+    expect(records[0].name).toMatch(/^New.+/);
+  });
+
   test("a copied empty cell empties those that it is pasted to", async () => {
     const { records } = await showTable();
     records[1].set({ name: "" });

@@ -80,12 +80,14 @@ function handleEditorPress<R extends Entity>({ editing: { edit } }: GridModel<R>
   const input = field.inputElement;
   const isWhole = input !== undefined && event.target === input && isAllSelected(input);
   const isFirst = isWhole && stage === "reached" && input === document.activeElement;
-  // The browser leaves all of a text selected that is pressed twice. A list's or calendar's is chosen as a whole anyway.
-  const isDouble = isWhole && stage === "pressed" && event.detail === 2 && !(field instanceof PickerField);
+  const isDouble = event.detail === 2;
+  // The browser would drag a selected text away, and leave it selected when it is pressed twice. A list's or calendar's is
+  // chosen as a whole anyway.
+  const isSecond = isWhole && stage === "pressed" && !(isDouble && field instanceof PickerField);
   edit.stage = isFirst ? "pressed" : "opened";
-  if (isFirst || isDouble) event.preventDefault();
   if (isFirst) keepSelection();
-  else if (isDouble) goBehindText(input);
+  else if (isSecond) goBehindText(input);
+  if (isFirst || (isSecond && isDouble)) event.preventDefault();
 }
 
 /**

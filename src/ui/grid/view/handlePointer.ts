@@ -6,6 +6,7 @@ import { watchPress } from "../../gestures/watchPress";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 import { pressCell } from "./handleKey";
+import { isAllSelected } from "./useClipboard";
 
 type PointerEventName = "press" | "click" | "doubleclick" | "contextmenu";
 
@@ -14,7 +15,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
   const on =
     (name: PointerEventName, act?: (grid: GridModel<R>, hit: Hit<R>) => void) =>
     ({ nativeEvent }: MouseEvent | PointerEvent) => {
-      const hit = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
+      const hit = !isForText(grid, nativeEvent) && hitOf(grid, nativeEvent);
       if (hit && grid.events.fire(name, hit)) act?.(grid, hit);
     };
   return {
@@ -68,9 +69,12 @@ function openFocusedMenu(event: MouseEvent): void {
   if (cell && !pressCell(cell, "contextmenu")) event.preventDefault();
 }
 
-/** In an open editor, pointers place the cursor and select text. */
-function outsideEditor({ target }: Event): boolean {
-  return !(target as Element).closest(".grid-editor");
+/** In an open editor, pointers place the cursor and select text. From a value that is still whole, they drag over cells. */
+function isForText<R extends Entity>({ editing }: GridModel<R>, { target, type }: Event): boolean {
+  if (!(target as Element).closest(".grid-editor")) return false;
+  const input = editing.edit?.field.inputElement;
+  const isWhole = editing.edit?.stage !== "opened" && input !== undefined && isAllSelected(input);
+  return !(isWhole && type === "pointerdown");
 }
 
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
@@ -87,8 +91,14 @@ function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   const { selection } = grid;
   selection.press?.(hit);
   if (!selection.release) return;
+  const editor = hit.target.closest(".grid-editor");
   followPointer(hit.event as globalThis.PointerEvent, {
-    move: () => {}, // the rows tell what it meets
+    // The rows tell what it meets. A text would get the keys that are meant for them, and a list lies over them.
+    move: ({ target }) => {
+      if (!editor || editor.contains(target as Node)) return;
+      grid.view?.focus();
+      grid.editing.edit?.field.leave();
+    },
     drop: () => selection.release?.(false),
     giveUp: () => selection.release?.(true),
   });
