@@ -25,7 +25,7 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
       <div
         role={isTitle ? undefined : "menuitem"}
         className={isTitle ? "menu-title" : "menu-content"}
-        onPointerEnter={hover}
+        onPointerMove={hover}
       >
         {isTitle ? entry.title : entry.content}
       </div>
@@ -42,7 +42,7 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
     "aria-expanded": menu && isOpen,
     "data-tip": tip,
     "aria-description": tip,
-    onPointerEnter: hover,
+    onPointerMove: hover,
   };
   if (files)
     return (

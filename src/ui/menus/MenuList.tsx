@@ -9,7 +9,7 @@ import { type Anchor, useAligned } from "../panels/useAligned";
 import { LayerContext } from "../windows/useLayer";
 import { isItem, type MenuEntries, type MenuEntry } from "./MenuEntry";
 import { MenuLine } from "./MenuLine";
-import { focusFirst, moveFocus } from "./moveFocus";
+import { focusFirst, moveFocus, type TypedName } from "./moveFocus";
 import { useEntries } from "./useEntries";
 import { useSubmenu } from "./useSubmenu";
 import "../panels/panel.css";
@@ -30,6 +30,7 @@ interface MenuListProps {
 /** One list of a menu, with the lists that open out of it. */
 export function MenuList({ entries, at, align, label, className, close, back }: MenuListProps) {
   const list = useRef<HTMLDivElement>(null);
+  const typed = useRef<TypedName>({ text: "", at: 0 });
   useAligned(list, at, { align });
 
   // The message may name the entry to choose.
@@ -42,7 +43,7 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
     if (!isHere || event.defaultPrevented) return;
     const inText = event.target instanceof HTMLInputElement && event.target.type !== "file";
     if (back && (event.key === "Escape" || (event.key === "ArrowLeft" && !inText))) back();
-    else if (!list.current || !moveFocus(list.current, event, inText)) return;
+    else if (!list.current || !moveFocus(list.current, event, inText, typed.current)) return;
     event.preventDefault();
   };
 

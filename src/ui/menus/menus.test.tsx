@@ -1,13 +1,16 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { Button } from "../buttons/Button";
 import { draw } from "../testing/draw";
 import type { MenuEntries, MenuEntry } from "./MenuEntry";
 
 const behind = vi.fn();
+const clock = new ManualClock();
 
 afterEach(() => {
   behind.mockReset();
+  setClock();
 });
 
 async function open(menu: MenuEntries): Promise<void> {
@@ -60,6 +63,36 @@ test("the press that closes a menu reaches nothing behind it", async () => {
   expect(behind).not.toHaveBeenCalled();
   await page.getByRole("button", { name: "Behind" }).click();
   expect(behind).toHaveBeenCalledOnce();
+});
+
+test("letters that are typed in one go are one name, the same one again leads on", async () => {
+  await open(["Top", "Tags", "Ready To Ship", "Rejected", "Urgent", "Ready"].map((text) => ({ text })));
+  setClock(clock);
+  for (const [typed, name] of [
+    ["rej", "Rejected"],
+    ["urgent", "Urgent"],
+    ["ready to", "Ready To Ship"],
+    ["t", "Top"],
+    ["tt", "Top"],
+  ]) {
+    await userEvent.keyboard(typed);
+    await expect.element(item(name)).toHaveFocus();
+    await clock.advance(1500);
+  }
+});
+
+test("a mouse that rests where a menu opens opens none of its entries, until it moves", async () => {
+  await page.viewport(800, 600);
+  await open([{ text: "New", menu: [{ text: "Form" }] }, { text: "Edit" }]);
+  setClock(clock);
+  const over = new PointerEvent("pointerover", { bubbles: true, pointerType: "mouse" });
+  item("New").element().dispatchEvent(over);
+  await clock.advance(500);
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
+  await expect.element(item("Form")).not.toBeInTheDocument();
+  await userEvent.hover(item("New"));
+  await clock.advance(500);
+  await expect.element(item("Form")).toBeVisible();
 });
 
 test("a menu that is higher than the page scrolls to its last entry", async () => {

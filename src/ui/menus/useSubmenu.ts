@@ -23,6 +23,7 @@ const HOVER_DELAY = 150;
 export function useSubmenu(shown: MenuEntry[] | undefined, { isInline, at, close }: SubmenuSettings) {
   const [open, setOpen] = useState<OpenEntry>();
   const timer = useRef<Timer>(undefined);
+  const pointed = useRef<Element>(undefined);
   useEffect(() => () => clock.clearTimeout(timer.current), []);
 
   const show = (item: MenuItem, index: number, element: Element) =>
@@ -40,8 +41,10 @@ export function useSubmenu(shown: MenuEntry[] | undefined, { isInline, at, close
         item.run?.();
       }
     },
+    /** The mouse moves on an entry. One that rests where a menu opens means none of its entries. */
     point(item: MenuItem | undefined, index: number, element: Element): void {
-      if (isInline) return;
+      if (isInline || pointed.current === element) return;
+      pointed.current = element;
       clock.clearTimeout(timer.current);
       const next = item?.menu && !item.disabled ? item : undefined;
       if (open?.index === (next && index)) return;
