@@ -387,6 +387,17 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     expect(records[0].name).toMatch(/^New.+/);
   });
 
+  test("Shift and an arrow choose more cells from a clicked one; in a text that has been opened, they select text", async () => {
+    const { grid, records } = await showTable();
+    const amounts = () => records.map(({ amount }) => amount);
+    const before = amounts();
+    await userEvent.click(cell(1, "amount"));
+    await userEvent.keyboard("{F2}{Shift>}{ArrowLeft}{/Shift}7{Enter}");
+    expect(grid.selection.area?.records).toEqual([records[2]]);
+    await userEvent.keyboard("{Shift>}{ArrowDown}{ArrowDown}{/Shift}{Delete}");
+    expect(amounts()).toEqual([before[0], 7, 0, 0, 0, ...before.slice(5)]);
+  });
+
   test("a copied empty cell empties those that it is pasted to", async () => {
     const { records } = await showTable();
     records[1].set({ name: "" });

@@ -119,6 +119,7 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   else if (event.key === "Tab" || leading === "ArrowLeft" || leading === "ArrowRight")
     goesOn = editing.startNext(event.shiftKey || leading === "ArrowLeft" ? -1 : 1);
   else if (leading) goFar(grid, event);
+  else if (choosesCells(grid, event)) moves(grid, event.nativeEvent);
   else {
     if (editing.edit) usesText(editing.edit, event);
     return;
@@ -142,6 +143,15 @@ function leadsOn<R extends Entity>(edit: Edit<R> | undefined, chord: string): bo
     return !((stage === "opened" || isTyped) && hasSeveralLines(field.inputElement));
   const isPart = isTyped && (field.takesNames || SENTENCE.test(field.text));
   return TO_A_SIDE.test(chord) && stage !== "opened" && !isPart;
+}
+
+/** From a value that is still selected as a whole, Shift and an arrow choose more cells. The edit ends with that. */
+function choosesCells<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
+  const { edit } = grid.editing;
+  const input = edit?.field.inputElement;
+  const isWhole = edit?.stage !== "opened" && input !== undefined && isAllSelected(input);
+  if (!grid.settings.isFilledIn || !isWhole || !/^Shift\+Arrow/.test(chordOf(event))) return false;
+  return grid.editing.leaveCell();
 }
 
 /** To another page of rows, or to the first or last one. */
