@@ -41,7 +41,9 @@ function findFaults(): string[] {
     document.getElementById(element?.getAttribute("aria-describedby") ?? "")?.textContent ??
     "";
   const onlyAsks = (dialog: Element) =>
-    !dialog.querySelector("input, textarea, img, canvas, [role=grid], [role=treegrid], [role=progressbar]");
+    !dialog.querySelector(
+      "input, textarea, ul, img, canvas, [role=grid], [role=treegrid], [role=progressbar]",
+    );
   const textsBefore = (cell: Element): string[] => {
     const texts: string[] = [];
     for (let other = cell.previousElementSibling; other; other = other.previousElementSibling)
