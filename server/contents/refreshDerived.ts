@@ -55,6 +55,11 @@ export function resultsOf(changed: readonly string[], template: Template): strin
   return [...derivationIn(template).calculations.keysFollowingFrom(changed).keys()];
 }
 
+/** The data keys of results that only an open document can have, with all that follow from them. */
+export function openResultsOf(template: Template): ReadonlySet<string> {
+  return derivationIn(template).open;
+}
+
 /**
  * A document with all that follows from its values, as when somebody types them.
  * @param targets the only fields whose formulas are worked out

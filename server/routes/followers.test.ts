@@ -499,6 +499,18 @@ test("once the server runs again, whoever has waited follows; a result that an e
   const [typed] = (await makeFrom(await create({ lot: 1 }))).forms;
   await edit(wrong.formId, { lot: 3, double: 2 });
   await edit(typed.formId, { lot: 3, double: 5 });
+  const { templateId } = (
+    await examples.admin.post("template/", {
+      ...common,
+      name: "Graded",
+      keyMap: [...keyMap, ...["grade", "grade-display"].map((key) => ({ key, type: "string" }))],
+      calculations: [...calculations, { display: "{grade}", formula: "{lot} > 9 ? 'A' : 'B'" }],
+    })
+  ).json;
+  await relate({ templateId });
+  const [graded] = (await makeFrom(await create({ lot: 1, grade: "B" }))).forms;
+  await edit(graded.formId, { lot: 3, grade: "B" });
+  await relate({});
   const origin = await create({ lot: 1 });
   const made = await Promise.all(Array.from({ length: 30 }, () => makeFrom(origin)));
   const followers = made.map(({ forms: [{ formId }] }) => formId);
@@ -512,5 +524,7 @@ test("once the server runs again, whoever has waited follows; a result that an e
   const lots = () => Promise.all(followers.map(async (formId) => (await valuesOf(formId, admin)).lot));
   await expect.poll(lots).toEqual(followers.map(() => 2));
   expect(await valuesOf(wrong.formId, admin)).toEqual({ lot: 3 });
+  // Only an open page could choose it anew.
+  expect(await valuesOf(graded.formId, admin)).toEqual({ lot: 3, grade: "B" });
   expect((await admin.get(`form/${typed.formId}`)).json.data).toContainEqual({ k: "double", v: 5 });
 });

@@ -2,7 +2,7 @@ import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { isIn } from "../../src/base/templates/fieldOf.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { changedFields } from "../contents/joinContents.ts";
-import { resultsOf, withResults } from "../contents/refreshDerived.ts";
+import { openResultsOf, resultsOf, withResults } from "../contents/refreshDerived.ts";
 import type { Database } from "./Database.ts";
 import { type Given, givenContent } from "./Given.ts";
 import { copyWith } from "./LongMembers.ts";
@@ -30,10 +30,13 @@ function renewResults(store: Store, formId: string, given: Given | undefined): v
   if (!form || !template || !first || !given) return;
 
   const { content, tenantId, attachments } = form;
-  const following = new Set(resultsOf(changedFields(first.content, content, template), template));
+  const open = openResultsOf(template);
+  const changed = changedFields(first.content, content, template);
+  const following = new Set(resultsOf(changed, template).filter((key) => !open.has(key)));
   const taken = firstByKey(given.data);
   const isTaken = (k: string, v: unknown) => isIn(following, removeKeyIndices(k)) && taken.get(k) === v;
   const data = content.data.filter(({ k, v }) => !isTaken(k, v));
+  if (data.length === content.data.length) return;
   const news = { formulas: [], values: [] };
   const worked = withResults({ ...content, data, attachments }, template, following, news);
   const results = firstByKey(worked.data);
