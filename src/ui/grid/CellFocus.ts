@@ -10,6 +10,12 @@ export interface Position<R extends Entity> {
   column?: number | Column<R> | null;
 }
 
+/** An empty cell that waits for its first word: of a row that was just added, or else of one that begins with it. */
+export interface AwaitedCell<R extends Entity> {
+  readonly column: Column<R>;
+  readonly record?: R;
+}
+
 /**
  * The cell that the keyboard acts on: what is typed changes this one, and where there is none, nothing. It stays the same cell
  * when rows and columns around it change.
@@ -17,8 +23,7 @@ export interface Position<R extends Entity> {
 export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
-  /** Enter or Tab has ended the last cell: what is typed or pasted next belongs into a new row, in this column. */
-  @observableRef accessor below: Column<R> | undefined;
+  @observableRef accessor awaited: AwaitedCell<R> | undefined;
 
   constructor(readonly grid: GridModel<R>) {}
 
@@ -31,9 +36,14 @@ export class CellFocus<R extends Entity> {
     return this.grid.columns.shown.find(({ id }) => id === this.columnId);
   }
 
-  /** The id of the element that draws the cell, or stands for the new row. */
+  /** Enter or Tab has ended the last cell: what is typed or pasted next belongs into a new row, in this column. */
+  get below(): Column<R> | undefined {
+    return this.awaited?.record ? undefined : this.awaited?.column;
+  }
+
+  /** The id of the element that draws the cell. */
   get elementId(): string {
-    return `${this.below ? "below-" : ""}${this.rowKey}-${this.columnId}`.replace(/\s/g, "_");
+    return `${this.rowKey}-${this.columnId}`.replace(/\s/g, "_");
   }
 
   get record(): R | undefined {
@@ -44,16 +54,23 @@ export class CellFocus<R extends Entity> {
   @action
   set({ row, column }: Position<R>): void {
     const { shown } = this.grid.columns;
-    this.below = undefined;
+    this.awaited = undefined;
     if (row !== undefined && row !== null) this.rowKey = this.#keyOf(row) ?? this.rowKey;
     if (column === undefined || column === null) return;
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
+  /** Goes to an empty cell, for what is typed next. */
+  @action
+  setEmpty(record: R, column: Column<R> | undefined): void {
+    this.set({ row: record, column });
+    this.awaited = column && { record, column };
+  }
+
   /** A column is meant as a whole. The keyboard goes on from there, and is in none of its cells. */
   @action
   leaveTo(column: Column<R>): void {
-    this.below = undefined;
+    this.awaited = undefined;
     this.rowKey = undefined;
     this.columnId = column.id;
   }

@@ -55,8 +55,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   isFilledIn?: boolean;
   /** Whether the user may add rows now, also by typing on after the last one. */
   mayAddRow?(): boolean;
-  /** Adds an empty row, and goes there. */
-  addRow?(): void;
+  /** Adds an empty row at the end, and returns its record. */
+  addRow?(): R;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */
@@ -255,21 +255,22 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
-  /** Chooses a cell, and takes the keyboard there: what is typed next goes into it. */
+  /** Chooses an empty cell, and takes the keyboard there: what is typed next goes into it. */
   goToCell(record: R, column: Column<R>): void {
-    this.focus.set({ row: record, column });
     this.selection.selectCell?.(record, column);
+    this.focus.setEmpty(record, column);
     this.view?.focus();
   }
 
-  /** After the last cell, what is typed or pasted begins a new row, if there can still be one. */
-  beginRow(): void {
-    const { focus, settings, editing } = this;
-    const column = focus.below;
-    if (!column || !settings.mayAddRow?.()) return;
-    settings.addRow?.();
-    if (focus.record) this.goToCell(focus.record, column);
-    editing.stopHere();
+  /** After the last cell, what is typed or pasted begins a new row, if there can still be one. Returns its record. */
+  beginRow(column = this.focus.below): R | undefined {
+    if (!column || !this.settings.mayAddRow?.()) return undefined;
+    const record = this.settings.addRow?.();
+    if (!record) return undefined;
+    this.focus.set({ row: record, column });
+    this.selection.selectCell?.(record, column);
+    this.editing.stopHere();
+    return record;
   }
 
   /** Brings a cell into view, whatever hides it, chooses it, and points it out. The keyboard can follow. */

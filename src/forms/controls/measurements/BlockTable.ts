@@ -27,7 +27,7 @@ import { columnIds, joinColumns, widthOfColumns } from "./blockColumns";
 import { blockSettings } from "./blockSettings";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
 import { isValueColumn, nextNumberCell } from "./nextNumberCell";
-import { addRow, moveRows, removeRows } from "./rowCommands";
+import { addRow, insertRow, moveRows, removeRows } from "./rowCommands";
 
 type Row = Readonly<Settings>;
 
@@ -364,7 +364,7 @@ export class BlockTable extends settings(blockSettings, Component) {
       drawsAll: this.drawsAll,
       isFilledIn: true,
       mayAddRow: () => this.toolbar && !this.isReadOnly && !this.parametersReadOnly,
-      addRow: () => this.addRow(grid),
+      addRow: () => insertRow(this),
       afterEnter: ({ record, column }) => {
         const next = nextNumberCell({ grid, record, column });
         next?.grid.editing.start(next.record, next.column);

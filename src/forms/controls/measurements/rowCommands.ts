@@ -5,12 +5,18 @@ import { BlockRow } from "./BlockRow";
 import type { BlockTable } from "./BlockTable";
 
 /** Adds an empty row after the selected ones, or at the end, and goes there in one of the grids. */
-export function addRow({ source, selectedRows }: BlockTable, grid?: GridModel<BlockRow>): void {
-  const last = selectedRows.at(-1);
-  const row = new BlockRow();
-  source.insert(last ? source.indexOf(last) + 1 : source.records.length, [row], "edit");
+export function addRow(table: BlockTable, grid?: GridModel<BlockRow>): void {
+  const last = table.selectedRows.at(-1);
+  const row = insertRow(table, last && table.source.indexOf(last) + 1);
   const column = grid?.columns.shown.find(({ settings }) => settings.editor);
   if (column) grid?.goToCell(row, column);
+}
+
+/** Adds an empty row, at the end unless a place is given. */
+export function insertRow({ source }: BlockTable, place = source.records.length): BlockRow {
+  const row = new BlockRow();
+  source.insert(place, [row], "edit");
+  return row;
 }
 
 /** Removes the selected rows, or the last one, after a question. */

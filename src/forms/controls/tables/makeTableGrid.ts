@@ -4,6 +4,7 @@ import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { RowSelection } from "../../../ui/grid/selection/RowSelection";
 import { leaveCell } from "./columns/ListColumn";
 import type { TableColumn } from "./columns/TableColumn";
+import { appendRow } from "./rowCommands";
 import type { Table } from "./Table";
 import type { TableRow } from "./TableRow";
 
@@ -19,7 +20,7 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
     hasClipboard: clipboard,
     isFilledIn: true,
     mayAddRow: () => table.toolbar && table.mayChangeRows,
-    addRow: () => table.addRows(),
+    addRow: () => appendRow(table),
     rowHeight: "auto",
     fullHeight: !height && !table.get("flex"),
     columnLines,

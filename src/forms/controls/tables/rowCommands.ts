@@ -1,24 +1,37 @@
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
 import type { Table } from "./Table";
+import type { TableRow } from "./TableRow";
 
 /** Adds an empty row after each selected one, or one at the end, and selects what is new. */
 export function addRows(table: Table): void {
   const { grid, source } = table;
-  const { editing, filters, selection, rows, focus, columns } = grid;
+  const { editing, selection, focus, columns } = grid;
   if (!editing.completeFirst()) return;
   // Whole columns say nothing about a place among the rows.
   const selected =
     selection instanceof CellSelection && selection.columns.length > 0 ? [] : selection.records;
-  // A new row must be seen, and stand where it belongs.
-  filters.clear();
-  if (rows.sorters.length > 0) grid.unsort();
-
+  showAll(table);
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
   const added = before.flatMap((row) => table.insertRows(row ? source.indexOf(row) + 1 : 0));
   selection.select(added);
-  focus.set({ row: added[0], column: columns.shown.find(({ settings }) => settings.editor) });
+  focus.setEmpty(
+    added[0],
+    columns.shown.find(({ settings }) => settings.editor),
+  );
   grid.view?.focus();
+}
+
+/** Adds an empty row at the end. */
+export function appendRow(table: Table): TableRow {
+  showAll(table);
+  return table.insertRows(table.rowCount)[0];
+}
+
+/** A new row must be seen, and stand where it belongs. */
+function showAll({ grid }: Table): void {
+  grid.filters.clear();
+  if (grid.rows.sorters.length > 0) grid.unsort();
 }
 
 /** Removes the selected rows, or the last one that is shown, after a question. */

@@ -1,6 +1,6 @@
 import { flushSync } from "react-dom";
 import { expect, test } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { draw } from "../../../ui/testing/draw";
 import "..";
 import type { PageComponent } from "../../../base/templates/PageComponent";
@@ -16,6 +16,7 @@ function show(component: PageComponent, width: number, data: Record<string, unkn
     draw(
       <div style={{ width }}>
         <ComponentView component={form.pages.children[0]} />
+        <input aria-label="Beside" />
       </div>,
     ),
   );
@@ -63,6 +64,37 @@ test("what is typed on after the last row goes into new ones, and replaces nothi
   expect(actions()).toEqual(["Sew", "Iron", "Send"]);
 });
 
+const endWord = () => cdp().send("Input.insertText", { text: "Đinh" });
+
+test.each([
+  ["another word", () => endWord().then(() => userEvent.keyboard(" ta{Enter}")), "Đinh ta"],
+  ["a key that leads on", () => endWord().then(() => userEvent.keyboard("{Tab}31 May 2026{Enter}")), "Đinh"],
+  ["a click on another cell", () => page.getByRole("gridcell").nth(1).click(), "Đinh"],
+  ["a click beside the table", () => page.getByLabelText("Beside").click(), "Đinh"],
+])("an input method composes the first word of a new row, which %s ends", async (_name, end, expected) => {
+  const { find } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
+  await page.getByRole("gridcell").nth(1).click();
+  await userEvent.keyboard("Sew{Enter}");
+  for (const text of ["D", "Đ", "Đi", "Đinh"])
+    await cdp().send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await end();
+  const actions = () => find<Table>("tbl").source.records.map((row) => row.get("action"));
+  await expect.poll(actions).toEqual(["Sew", expected]);
+});
+
+test.each([["Add Row"], ["Enter"]])("after %s, a click leads out of the table at once", async (name) => {
+  show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
+  await page.getByRole("gridcell").nth(1).click();
+  if (name === "Enter") await userEvent.keyboard("Sew{Enter}");
+  else await page.getByRole("button", { name }).click();
+  await page.getByLabelText("Beside").click();
+  await expect.element(page.getByLabelText("Beside")).toHaveFocus();
+});
+
 test("Tab goes from a row's last cell into a new row, or on to the next field where there can be none", async () => {
   const columns = ["kind", "pieces"].map((key) => ({ xtype: "gridcol", key, text: key, flex: 1 }));
   const { find } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
@@ -74,15 +106,14 @@ test("Tab goes from a row's last cell into a new row, or on to the next field wh
     ["Small", "10"],
     ["Large", "12"],
   ]);
-  const cellAtKeys = document.activeElement?.getAttribute("aria-activedescendant") ?? "";
-  await expect.element(page.getByRole("gridcell", { name: "New row" })).toHaveAttribute("id", cellAtKeys);
+  await expect.element(page.getByRole("textbox", { name: "New row" })).toHaveFocus();
   await userEvent.keyboard("{Tab}");
-  expect(document.activeElement?.closest(".grid")).toBeNull();
+  expect(document.activeElement?.closest(".vexo-grid")).toBeNull();
 
   table.set({ toolbar: false });
   await page.getByRole("gridcell").last().click();
   await userEvent.keyboard("14{Tab}");
-  expect(document.activeElement?.closest(".grid")).toBeNull();
+  expect(document.activeElement?.closest(".vexo-grid")).toBeNull();
   expect(rows()).toHaveLength(2);
 });
 

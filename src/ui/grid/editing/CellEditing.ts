@@ -312,7 +312,7 @@ export class CellEditing<R extends Entity> {
   /** The keyboard is about to leave the grid: neither Tab nor typing goes on from the last cell any more. */
   forgetStop(): void {
     this.#lastStop = undefined;
-    this.grid.focus.below = undefined;
+    this.grid.focus.awaited = undefined;
   }
 
   leaveGrid(): void {
@@ -361,7 +361,7 @@ export class CellEditing<R extends Entity> {
   #stopBelow(column = this.grid.columns.shown.find(({ settings }) => settings.editor)): boolean {
     const { focus, settings } = this.grid;
     if (!column || focus.below || !settings.mayAddRow?.()) return false;
-    focus.below = column;
+    focus.awaited = { column };
     return true;
   }
 

@@ -6,6 +6,7 @@ import { classNames } from "../../classNames";
 import { ShownContext } from "../../layouts/Cards";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
+import { FirstWord, hasKeys } from "./FirstWord";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
 import "./grid.css";
@@ -55,6 +56,7 @@ export const Grid = observer(function Grid<R extends Entity>({
 
   const { settings, columns } = grid;
   const { all } = grid.rows;
+  const { awaited } = grid.focus;
   const sizes = {
     "--columns": columns.widths.map((width) => `${width}px`).join(" "),
     "--width": `${columns.width}px`,
@@ -92,12 +94,13 @@ export const Grid = observer(function Grid<R extends Entity>({
         // From an editor that Escape has closed, Tab leaves the grid.
         if (!currentTarget.contains(relatedTarget)) grid.editing.stopHere();
       }}
-      onBlur={({ target, currentTarget }) => {
+      onBlur={({ target, currentTarget, relatedTarget }) => {
+        const [isLeft, isKept] = [target, relatedTarget].map((each) => hasKeys(currentTarget, each));
         // It stays active when another window comes to the front.
-        if (target === currentTarget && target !== document.activeElement) grid.editing.leaveGrid();
+        if (isLeft && !isKept && target !== document.activeElement) grid.editing.leaveGrid();
       }}
-      onKeyDown={({ target, currentTarget, nativeEvent }) => {
-        if (target === currentTarget) handleKey(grid, nativeEvent);
+      onKeyDown={({ nativeEvent }) => {
+        if (grid.view?.hasFocus) handleKey(grid, nativeEvent);
         else handleCellKey(grid, nativeEvent);
       }}
       {...handlePointer(grid)}
@@ -110,13 +113,15 @@ export const Grid = observer(function Grid<R extends Entity>({
             <GridRow grid={grid} row={all[index]} />
           </div>
         ))}
-        {grid.focus.below && (
-          <div role="row" className="grid-new-row">
-            <div role="gridcell" id={grid.focus.elementId} aria-label="New row" />
-          </div>
-        )}
         {grid.dropMark && <div className="grid-drop-mark" style={grid.dropMark} />}
       </div>
+      {awaited && !awaited.record && (
+        <div role="row" className="grid-new-row">
+          <div role="gridcell" style={{ gridColumn: columns.shown.indexOf(awaited.column) + 1 }}>
+            <FirstWord grid={grid} cell={awaited} />
+          </div>
+        </div>
+      )}
       {columns.shown.some((column) => column.settings.summaryType) && !grid.rows.grouping?.summaries && (
         <SummaryCells grid={grid} className="grid-foot" />
       )}

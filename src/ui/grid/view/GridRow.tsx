@@ -1,14 +1,16 @@
-import { computed } from "mobx";
+import { compareShallow, computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, type ReactNode, useMemo } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
+import type { AwaitedCell } from "../CellFocus";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
 import type { GroupRow, RecordRow, Row } from "../rows/Row";
 import type { Mark } from "../selection/Selection";
 import { EditedCell } from "./EditedCell";
+import { FirstWord } from "./FirstWord";
 import { SummaryCells } from "./SummaryCells";
 
 interface RowProps<R extends Entity, T extends Row<R> = Row<R>> {
@@ -27,7 +29,10 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
   grid,
   row,
 }: RowProps<R, RecordRow<R>>) {
-  const state = useMemo(() => computed(() => stateOf(grid, row), { equals: sameState }), [grid, row]).get();
+  const state = useMemo(
+    () => computed(() => stateOf(grid, row), { equals: compareShallow }),
+    [grid, row],
+  ).get();
   const { settings, columns } = grid;
   const { record } = row;
   const body = settings.rowBody && grid.isBodyOpen(record) && settings.rowBody(record);
@@ -50,30 +55,28 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
   );
 });
 
-interface RowState {
+interface RowState<R extends Entity> {
   mark: Mark;
   focused: string | undefined;
   edited: string | undefined;
   corner: string | undefined;
+  awaited: AwaitedCell<R> | undefined;
 }
 
 function stateOf<R extends Entity>(
   { selection, focus, editing }: GridModel<R>,
   { key, record }: RecordRow<R>,
-): RowState {
+): RowState<R> {
   return {
     mark: selection.mark(record),
     focused: focus.rowKey === key && !focus.below ? focus.columnId : undefined,
     edited: editing.edit?.row.key === key ? editing.edit.column.id : undefined,
     corner: selection.corner?.row === key ? selection.corner.column : undefined,
+    awaited: focus.awaited?.record === record ? focus.awaited : undefined,
   };
 }
 
-function sameState(a: RowState, b: RowState): boolean {
-  return a.mark === b.mark && a.focused === b.focused && a.edited === b.edited && a.corner === b.corner;
-}
-
-function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: boolean): ReactNode {
+function drawCell<R extends Entity>(cell: Cell<R>, state: RowState<R>, isPartial: boolean): ReactNode {
   const { grid, column, record } = cell;
   const { id, settings } = column;
   const value = column.value(record);
@@ -107,6 +110,7 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
       aria-description={error ?? settings.cellNote?.(value, record)}
     >
       {isEdited ? <EditedCell grid={grid} /> : (refused?.text ?? contentOf(cell, value))}
+      {state.awaited?.column === column && <FirstWord grid={grid} cell={state.awaited} />}
       {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
     </div>
   );

@@ -20,7 +20,7 @@ export function useClipboard<R extends Entity>(
       const { activeElement } = document;
       const { type, clipboardData } = event;
       if (!clipboardData || !root.current?.contains(activeElement)) return;
-      const isInCell = activeElement !== root.current;
+      const isInCell = !grid.view?.hasFocus;
       const isTaken =
         type === "paste"
           ? paste(grid, clipboardData.getData("text/plain"), isInCell)

@@ -18,6 +18,7 @@ import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
 import type { GridView, RowPlace } from "../GridView";
 import type { Row } from "../rows/Row";
+import { hasKeys } from "./FirstWord";
 
 /** Rows beyond the edges of the view that are drawn, too. */
 const OVERSCAN = 6;
@@ -130,7 +131,7 @@ function useView<R extends Entity>(
       },
       focus: () => root.current && windowStack.focus(root.current),
       get hasFocus() {
-        return root.current === document.activeElement;
+        return hasKeys(root.current, document.activeElement);
       },
     };
     grid.view = view;

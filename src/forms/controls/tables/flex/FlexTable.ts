@@ -82,10 +82,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   /** Adds an empty row at the end, and goes there in one of the bands. */
   addRow(grid = this.surface.grids[0]): void {
-    this.#completeEdit();
-    const row = new TableRow();
-    this.source.add(row);
-    grid.goToCell(row, grid.columns.shown[0]);
+    grid.goToCell(this.#appendRow(), grid.columns.shown[0]);
   }
 
   /** Removes the selected rows, or the last one, after a question. */
@@ -211,12 +208,19 @@ export class FlexTable extends settings(flexSettings, Component) {
     return (await UI.confirmWarning(title, names.join("<br>"))) && !this.isDestroyed;
   }
 
+  #appendRow(): TableRow {
+    this.#completeEdit();
+    const row = new TableRow();
+    this.source.add(row);
+    return row;
+  }
+
   #completeEdit(): void {
     for (const { editing } of this.surface.grids) if (!editing.complete()) editing.cancel();
   }
 
   #makeBand(first?: GridModel<TableRow>): GridModel<TableRow> {
-    const grid: GridModel<TableRow> = new GridModel<TableRow>({
+    return new GridModel<TableRow>({
       owner: this,
       ...(first ? { rows: first.rows } : { source: this.source }),
       columns: [],
@@ -229,9 +233,8 @@ export class FlexTable extends settings(flexSettings, Component) {
       fullHeight: true,
       drawsAll: this.drawsAll,
       mayAddRow: () => this.toolbar && !this.isReadOnly,
-      addRow: () => this.addRow(grid),
+      addRow: () => this.#appendRow(),
     });
-    return grid;
   }
 
   #columnsOf(from: number, count: number): ColumnSettings<TableRow>[] {
