@@ -833,7 +833,7 @@ test("a number is looked for as its user writes it; what can't be read is marked
   await expect.poll(found).toEqual([2000, 2500]);
 });
 
-test("by keyboard, a filter's fields are typed over one after the other", async () => {
+test("by keyboard, a filter's fields are typed over one after the other, and Enter closes the menu", async () => {
   const { innerWidth, innerHeight } = window;
   onTestFinished(() => page.viewport(innerWidth, innerHeight));
   await page.viewport(800, 600);
@@ -847,6 +847,7 @@ test("by keyboard, a filter's fields are typed over one after the other", async 
   await page.getByRole("button", { name: "Amount: menu" }).click();
   await page.getByRole("menuitem", { name: "Filter" }).click();
   await expect.element(page.getByLabelText("Less than")).toHaveFocus();
-  await userEvent.keyboard("22{Tab}18{Escape}{Escape}");
+  await userEvent.keyboard("22{Tab}18{Enter}");
   await expect.poll(() => grid.filters.of(amount)).toEqual({ lt: 22, gt: 18 });
+  expect(document.querySelector("[role=menu]")).toBeNull();
 });

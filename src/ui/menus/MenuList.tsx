@@ -4,6 +4,7 @@ import { createPortal } from "react-dom";
 import { notice } from "../boxes/notice";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
+import { isComposing } from "../isComposing";
 import { pageSize } from "../pageSize";
 import { type Anchor, useAligned } from "../panels/useAligned";
 import { LayerContext } from "../windows/useLayer";
@@ -40,9 +41,10 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
 
   const press = (event: KeyboardEvent) => {
     const isHere = list.current?.contains(event.target as Node);
-    if (!isHere || event.defaultPrevented) return;
+    if (!isHere || event.defaultPrevented || isComposing(event.nativeEvent)) return;
     const inText = event.target instanceof HTMLInputElement && event.target.type !== "file";
     if (back && (event.key === "Escape" || (event.key === "ArrowLeft" && !inText))) back();
+    else if (inText && event.key === "Enter") close();
     else if (!list.current || !moveFocus(list.current, event, inText, typed.current)) return;
     event.preventDefault();
   };
