@@ -68,7 +68,7 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
   const nav = useRef<HTMLElement>(null);
   useLayoutEffect(() => keepFocusIn(nav.current));
   return (
-    <nav ref={nav} className="page-buttons" aria-label="Pages">
+    <nav ref={nav} className="page-buttons" aria-label="Pages" aria-live="polite">
       <IconButton
         glyph="chevron-left"
         label="Previous Page"
