@@ -76,6 +76,13 @@ export class Calculations {
     this.#index.touch(changedKey, this.#waiting);
   }
 
+  /** Marks the result that is stored under a data key to be worked out with the next `settle`. */
+  renew(dataKey: string): void {
+    for (const formula of this.formulas)
+      if (formula.target === removeKeyIndices(dataKey))
+        this.#waiting.set(formula, (this.#waiting.get(formula) ?? new RowSet()).add(outerRow(dataKey)));
+  }
+
   /**
    * Has the next `settle` work out what is missing. What the document holds stays until something changes that it follows from.
    * @param news without it, everything can have changed

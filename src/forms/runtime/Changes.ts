@@ -54,10 +54,13 @@ export class Changes {
     this.#isHeld = true;
   }
 
-  /** Goes on, with every formula that reads what has changed once. */
+  /** Goes on, with every formula that reads what has changed once. An empty cell that was pasted over a result is no entry. */
   release(): void {
+    const { document, calculations } = this.form;
     this.#isHeld = false;
-    this.during(() => undefined);
+    this.during(() => {
+      for (const key of this.#keys) if (document.getValue(key) === null) calculations.renew(key);
+    });
   }
 
   /** Notes that the data of a key is another one; of all keys below it when it ends with a dot. */

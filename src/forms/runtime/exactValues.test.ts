@@ -123,6 +123,23 @@ test("with a decimal comma, a row of all kinds of cells comes back from the clip
   }
 });
 
+test("an order that is pasted over itself keeps its amounts: what the sheet leaves empty follows from the rest", () => {
+  const columns = ["pieces", "price", "amount"].map((key) => ({
+    xtype: "numbercol",
+    key,
+    decimalPrecision: 2,
+  }));
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, rows: 2, columns }], {
+    template: { calculations: [{ display: "{t.amount}", formula: "{t.pieces} * {t.price}" }] },
+  });
+  const { clipboard } = find<Table>("t").grid;
+  const amounts = () => [stored()["t.0.amount"], stored()["t.1.amount"]];
+  for (const text of ["10\t5\t\n3\t2\t", "10\t5\t\n3\t2\t", "10\t5\t\n3\t4\t"]) clipboard.putCellData(text);
+  expect(amounts()).toEqual([50, 12]);
+  clipboard.putCellData("10\t5\t45");
+  expect(amounts()).toEqual([45, 12]);
+});
+
 test("with a decimal comma, a formula's number has one wherever it is shown as text", () => {
   Object.assign(separators, { decimal: ",", thousands: "." });
   const places = [
