@@ -5,6 +5,7 @@ import { Button } from "../buttons/Button";
 import { button } from "../testing/button";
 import { draw } from "../testing/draw";
 import { UI } from "../UI";
+import { notice } from "./notice";
 import { Progress } from "./Progress";
 
 beforeEach(() => {
@@ -130,7 +131,7 @@ test("a short message stays 3 s from its own showing, and there is only one", as
   await expect.poll(shown).toBeUndefined();
 });
 
-test("a message that must not be missed stays while others cover it, until somebody closes it", async () => {
+test("a message that must not be missed stays while others cover it, until somebody closes it, or it is no longer so", async () => {
   const shown = () => document.querySelector(".ghostmsg")?.textContent ?? "";
   await expect.poll(shown).toBe("");
   const clock = new ManualClock();
@@ -143,6 +144,13 @@ test("a message that must not be missed stays while others cover it, until someb
   await expect.poll(shown).toContain("40 rows are missing.");
   await button("Close Message").click();
   await clock.advance(501);
+  await expect.poll(shown).toBe("");
+
+  UI.keptMsg("40 rows are missing.");
+  UI.ghostMsg("Document submitted.");
+  notice.dropKept();
+  await expect.poll(shown).toBe("Document submitted.");
+  await clock.advance(4000);
   await expect.poll(shown).toBe("");
 });
 

@@ -41,6 +41,12 @@ class Notice {
     this.#fadeTo(undefined);
   }
 
+  /** What the message that stays says is no longer so. */
+  dropKept(): void {
+    if (this.message?.stays) this.fade();
+    else this.#kept = undefined;
+  }
+
   @action
   #fadeTo(next: Message | undefined): void {
     this.#kept = next;

@@ -18,7 +18,7 @@ import type { Repeatable } from "./Repeatable";
 export function pasteRows(panel: Repeatable, start: Component, text: string): void {
   const row = start.owner === panel ? start : start.owner;
   if (row?.owner !== panel) {
-    put([{ field: start, text }]);
+    put(panel, [{ field: start, text }]);
     return;
   }
   const first = panel.children.indexOf(row);
@@ -31,11 +31,11 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
     const fields = target instanceof Container ? target.children.slice(column) : [target];
     return fields.slice(0, texts.length).map((field, at) => ({ field, text: texts[at] }));
   });
-  put(cells);
+  put(panel, cells);
 }
 
 /** What the user can't change, a paste doesn't change either. What doesn't fit is told, and its field empty. */
-function put(cells: readonly { field: Component; text: string }[]): void {
+function put({ ended }: Repeatable, cells: readonly { field: Component; text: string }[]): void {
   const isNumeric = ({ type }: Component) => controlType(type).dataType === "number";
   const isDate = (field: Component) => field instanceof DateField;
   const textsOf = (isMeant: (field: Component) => boolean) =>
@@ -52,7 +52,10 @@ function put(cells: readonly { field: Component; text: string }[]): void {
     field.setValue(null);
     return true;
   });
-  tellOfMisfits(misfits.map(({ text }) => text));
+  tellOfMisfits(
+    misfits.map(({ text }) => text),
+    ended,
+  );
 }
 
 function placesIn(field: Component): number {

@@ -96,7 +96,7 @@ export class CellClipboard<R extends Entity> {
       }
     }
     const texts = misfits.map((cell) => cell.text).filter(Boolean);
-    tellOfMisfits(texts, restBeyond(records.length, columns.length, rows));
+    tellOfMisfits(texts, grid.settings.owner?.ended, restBeyond(records.length, columns.length, rows));
   }
 
   /** A text that its column can't hold leaves the cell empty: what was there isn't part of the pasted row. Returns those cells. */
