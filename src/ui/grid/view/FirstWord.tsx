@@ -46,11 +46,9 @@ export function FirstWord<R extends Entity>({ grid, cell }: { grid: GridModel<R>
   };
 
   const handleKey = (event: KeyboardEvent) => {
-    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229;
-    const isOver = !isComposed && goOn();
-    if (isComposed || isOver) event.stopPropagation();
-    const key = isOver && new KeyboardEvent("keydown", event.nativeEvent);
-    if (key && !document.activeElement?.dispatchEvent(key)) event.preventDefault();
+    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229; // of the first key, only the code tells
+    if (isComposed) event.stopPropagation();
+    else if (goOn()) passOn(event);
   };
 
   return (
@@ -69,4 +67,11 @@ export function FirstWord<R extends Entity>({ grid, cell }: { grid: GridModel<R>
       }}
     />
   );
+}
+
+/** The key that has ended a word is meant for the editor by now. */
+function passOn(event: KeyboardEvent): void {
+  event.stopPropagation();
+  const isLeft = document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", event.nativeEvent));
+  if (!isLeft) event.preventDefault();
 }
