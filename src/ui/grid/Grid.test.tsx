@@ -529,7 +529,7 @@ test("a click meets the row that was pressed, also when the edit that it ends br
   expect(grid.editing.edit?.record.name).toBe("Item 2");
 });
 
-test("the keyboard starts at the first cell, reaches what cells hold, and comes back by Escape", async () => {
+test("the keyboard starts at the first cell, reaches what cells hold, and comes back by Escape; the row that it is on is the chosen one", async () => {
   const press = vi.fn();
   const grid = itemGrid(3, { readOnly: true });
   grid.setColumns([
@@ -549,6 +549,8 @@ test("the keyboard starts at the first cell, reaches what cells hold, and comes 
   grid.events.on("click", ({ record }) => click(record?.id));
   await userEvent.keyboard("{Escape}{ArrowDown}{ArrowLeft}{Enter}");
   expect(click).toHaveBeenCalledExactlyOnceWith(2);
+  await userEvent.keyboard("{Control>}{Home}{/Control}");
+  expect(grid.selection.records.map(({ id }) => id)).toEqual([0]);
 });
 
 test("the key for menus means the focused row, as a right click does", async () => {

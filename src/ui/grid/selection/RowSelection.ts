@@ -139,7 +139,8 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   move(event: KeyboardEvent): void {
     const record = this.grid?.focus.record;
-    if (!record || !this.#goesWithFocus || event.ctrlKey || event.metaKey) return;
+    const looksAround = (event.ctrlKey || event.metaKey) && event.key !== "Home" && event.key !== "End";
+    if (!record || !this.#goesWithFocus || looksAround) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
     else this.selectCell(record);
   }
