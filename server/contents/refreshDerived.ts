@@ -11,6 +11,7 @@ import { rowsAround } from "../../src/base/entries/dataKeys.ts";
 import { firstByKey } from "../../src/base/entries/firstContents.ts";
 import { fieldOf, isIn } from "../../src/base/templates/fieldOf.ts";
 import { besideRows } from "../../src/base/templates/fieldValues.ts";
+import { formulasChangedSince } from "../../src/base/templates/formulaTimes.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { onceFor } from "../../src/base/values/onceFor.ts";
 import type { FormContent } from "../records/FormContent.ts";
@@ -82,27 +83,50 @@ export function withResults(
  * A document that is made of others. What the first of these has had alone, and with all that stays behind, follows from other
  * values now, as the totals of its tables do.
  * @param behind the fields whose attachments stay behind
+ * @param original the only one, where it is of the same kind: its results stay until something changes that they follow from
  */
 export function withOwnResults(
   made: DocumentContent,
   first: Pick<DocumentContent, "data" | "files">,
   template: Template,
   behind: readonly string[] = [],
+  original?: FormContent,
 ): Results {
-  const data = withRowsCounted(made, template);
-  const before = firstByKey(first.data);
-  const there = new Set([...data.map(({ k }) => k), ...made.files.map(({ key }) => key)]);
-  const changed = [
-    ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
-    ...[...before.keys(), ...first.files.map(({ key }) => key)].filter((key) => !there.has(key)),
-    ...behind,
-  ];
-  const { calculations } = derivationIn(template);
-  const following = calculations.keysFollowingFrom(changed);
+  const { calculations, open, totals } = derivationIn(template);
+  const counted = { ...made, data: withRowsCounted(made, template) };
+  const following = calculations.keysFollowingFrom([...differences(first, counted), ...behind]);
   // Those that follow from each other need what they hold.
   for (const formula of calculations.formulas)
     if (calculations.isCircular(formula)) following.delete(formula.target);
-  return withResults({ ...made, data: data.filter(({ k }) => !isAmong(following, k)) }, template);
+  const data = counted.data.filter(({ k }) => !isAmong(following, k));
+  if (!original) return withResults({ ...made, data }, template);
+
+  const isTotal = (key: string) => totals.has(removeKeyIndices(key));
+  const values = [...differences(original, counted), ...behind].filter((key) => !isTotal(key));
+  const renewed = calculations.keysFollowingFrom(values);
+  const sums = original.data.filter(({ k }) => isTotal(k) && !isAmong(renewed, k));
+  const isOpen = ({ k }: DataEntry) => isAmong(renewed, k) && isIn(open, removeKeyIndices(k));
+  const formulas = [...formulasChangedSince(template, original.lastChange), ...values.map(removeKeyIndices)];
+  const news = { formulas, values };
+  return withResults(
+    { ...made, data: [...data.filter((entry) => !isOpen(entry)), ...sums] },
+    template,
+    undefined,
+    news,
+  );
+}
+
+/** The data keys under which two documents hold something else. */
+function differences(
+  before: Pick<DocumentContent, "data" | "files">,
+  { data, files }: Pick<DocumentContent, "data" | "files">,
+): string[] {
+  const former = firstByKey(before.data);
+  const there = new Set([...data.map(({ k }) => k), ...files.map(({ key }) => key)]);
+  return [
+    ...data.filter(({ k, v }) => v !== former.get(k)).map(({ k }) => k),
+    ...[...former.keys(), ...before.files.map(({ key }) => key)].filter((key) => !there.has(key)),
+  ];
 }
 
 function isAmong(following: ReadonlyMap<string, RowSet>, dataKey: string): boolean {

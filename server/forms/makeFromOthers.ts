@@ -11,7 +11,7 @@ import { filledIn } from "../contents/filledIn.ts";
 import { Making } from "../contents/Making.ts";
 import { mergeForms, outerPart } from "../contents/mergeForms.ts";
 import { withOwnResults } from "../contents/refreshDerived.ts";
-import type { Form } from "../records/Form.ts";
+import type { Attachment, Form } from "../records/Form.ts";
 import { canBeSent, type FormContent } from "../records/FormContent.ts";
 import type { MergeRelation, Template } from "../records/Template.ts";
 import { packGiven } from "../store/Given.ts";
@@ -103,10 +103,13 @@ export function makeFromOthers(access: FormAccess, order: MergeOrder): MadeForm 
   });
   const sent = createRemote || !givesWay ? content : restriction.conceal(content);
   if (isReplacing && !createRemote) sent.accessRestriction = restrictionFor(target, access.caller, tags);
-  // Its page asks for no file that will be there all the same.
+  // Its page asks for no file that will be there all the same, and leaves results that have been typed over.
   const beside = createRemote
     ? undefined
-    : { attachments: place.attachmentsFor(begun, { groups, isShown: true }) };
+    : {
+        attachments: place.attachmentsFor(begun, { groups, isShown: true }),
+        resultsAsOf: plan.original?.lastChange,
+      };
   const json = JSON.stringify({ ...sent, ...beside });
   return { json, given, targetId, isReplacing, givesWay, createAsParent, createRemote };
 }
@@ -124,15 +127,18 @@ function planFor(access: FormAccess, order: MergeOrder) {
   // A row's document has nothing of the other rows.
   const isReplacing = action === Const.MERGE_ACTION_REPLACE && !pluck;
   const making = new Making(origin, target, relation, { pluck, takesPlace: isReplacing });
+  const isOfOneKind = origin.templateId === target.templateId;
+  // What is made of one whole document of its kind goes on with the results of that.
+  const original = isOfOneKind && sources.length === 1 && !pluck ? sources[0].content : undefined;
   // What takes the place of a document of its kind goes on as that was begun.
-  const goesOn = isReplacing && origin.templateId === target.templateId;
+  const goesOn = isReplacing && isOfOneKind;
   const former: Partial<FormContent> = goesOn ? sources[0].content : { begunWith: target.lastChange };
   const { begunWith = "", calculated, proposedNames } = former;
   const isChild = action === Const.MERGE_ACTION_CREATE_AS_CHILD;
   const parentIds = isReplacing ? parentsOf(access, sources) : isChild ? formIds : [];
   const beginning = { begunWith, calculated, proposedNames, parentIds };
   const kind = { isReplacing, goesOn, createAsParent, createRemote };
-  return { order, sources, relation, targetId, target, making, beginning, ...kind };
+  return { order, sources, original, relation, targetId, target, making, beginning, ...kind };
 }
 
 /** What takes the place of documents stands below the same ones as they, also where these have to stay. */
@@ -161,15 +167,19 @@ function takenOver(
 /** The new document's own results. What follows from values or attachments that stay behind is another result now. */
 function resultsIn(
   begun: Parameters<typeof withOwnResults>[0],
-  { sources, target, making, isReplacing }: Plan,
+  { sources, original, target, making, isReplacing }: Plan,
   { contents, merged }: Pick<ReturnType<typeof mergeFor>, "contents" | "merged">,
 ) {
   const [{ content }] = sources;
+  // The results of a document don't count yet what was attached to it since it was edited.
+  const isNews = ({ createdAt, deletedAt }: Attachment) => (deletedAt ?? createdAt) > content.lastChange;
+  const attached = sources.flatMap(({ attachments }) =>
+    isReplacing ? attachments.filter(isNews) : attachments,
+  );
+  const behind = attached.flatMap(({ keys }) => keys.flatMap((key) => making.mapKey(key) ?? []));
   const isWhole = contents.length === 1 && contents[0].data.length >= content.data.length;
   const first = isWhole ? merged : mergeForms([firstContents(content)], making);
-  const attached = isReplacing ? [] : sources.flatMap(({ attachments }) => attachments);
-  const behind = attached.flatMap(({ keys }) => keys.flatMap((key) => making.mapKey(key) ?? []));
-  return withOwnResults(begun, first, target, behind);
+  return withOwnResults(begun, first, target, behind, original);
 }
 
 /** What lies in one divider isn't for the people of another: nobody would notice who reads it there. */

@@ -347,3 +347,45 @@ test.each([
     ]);
   },
 );
+
+test.each([
+  ["a correction", 8],
+  ["a copy", 4],
+])(
+  "%s has the results that somebody has typed over, as long as nothing changes that they follow from",
+  async (_, action) => {
+    const { admin } = examples;
+    const taken = ["load", "area", "minimum", "strength", "verdict", "lines.cost", "cost", "net"];
+    const formulas = {
+      strength: "{load} / {area}",
+      verdict: "{strength} < {minimum} ? 'Fail' : 'Pass'",
+      cost: "{lines-cost-sum} * 2",
+      net: "{area} - {tare}",
+    };
+    const calculations = Object.entries(formulas).map(([k, formula]) => ({ formula, display: `{${k}}` }));
+    const keyMap = [...taken, "tare", "lines-cost-sum"].map((key) => ({ key }));
+    const map = taken.map((key) => ({ sourceKey: key, targetKey: key }));
+    const { templateId } = (await admin.post("template/", { keyMap, calculations })).json;
+    const relation = { targetId: "1", templateId, action, map, rules: [] };
+    await admin.put(`template/${templateId}/merge/templates/1`, relation);
+
+    const values = { load: 8650, area: 10, minimum: 900, "lines.0.cost": 5 };
+    const typed = { strength: 905, verdict: "Pass", "lines-cost-sum": 5, cost: 11, net: 10 };
+    const entries = (all: object) => Object.entries(all).map(([k, v]) => ({ k, v }));
+    const data = entries({ ...values, ...typed, tare: 2, net: 8 });
+    const { formId, lastChange } = (await admin.post("form/", { templateId, data })).json;
+    const merge = async (prefilled = {}) => {
+      const order = { formIds: [formId], targetId: "1", prefillData: entries(prefilled) };
+      const { form } = (await admin.post("form/merge/", order)).json;
+      expect(form.resultsAsOf).toBe(lastChange);
+      return Object.fromEntries(form.data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+    };
+    expect(await merge()).toEqual({ ...values, ...typed });
+    const weaker = { load: 8000, strength: 800, verdict: "Fail" };
+    expect(await merge({ load: 8000 })).toEqual({ ...values, ...typed, ...weaker });
+    calculations[0].formula = "{load} / {area} + 1";
+    const template = (await admin.get(`template/${templateId}`)).json;
+    await admin.put(`template/${templateId}`, { ...template, calculations });
+    expect(await merge()).toEqual({ ...values, ...typed, strength: 866, verdict: "Fail" });
+  },
+);

@@ -9,6 +9,8 @@ export interface ServerForm {
   templateId?: string;
   templateChange?: string;
   begunWith?: string;
+  /** Of a new one that goes on with the results of another: when these were worked out. */
+  resultsAsOf?: string;
   [member: string]: unknown;
 }
 

@@ -88,6 +88,13 @@ test("what the server made comes as new documents of this device, and those whos
   ]);
 });
 
+test("a document that goes on with the results of another leaves them as they were on that day", async () => {
+  const resultsAsOf = "2026-03-01T12:00:00.000Z";
+  answers = [{ form: { templateId: "T", lastChange: "2026-03-02T12:00:00.000Z", resultsAsOf } }];
+  const { form } = await mergeForms({ forms, mergeOptions });
+  expect(form).toMatchObject({ resultsAsOf, dayOfResults: resultsAsOf });
+});
+
 test("a template that the device doesn't have yet comes along", async () => {
   const fetchTemplates = vi.spyOn(ResourceService, "syncTemplates").mockResolvedValue(undefined as never);
   answers = [{ form: { templateId: "new" } }];

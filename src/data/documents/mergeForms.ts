@@ -184,7 +184,8 @@ async function keepOnDevice(
 }
 
 function newForm(document: ServerForm): Form {
+  const { resultsAsOf } = document;
   const form = toLocalForm(Form.reset(document));
-  form.set({ phantom: true, valid: !hasConflicts(form) });
+  form.set({ phantom: true, valid: !hasConflicts(form), resultsAsOf, dayOfResults: resultsAsOf });
   return form;
 }

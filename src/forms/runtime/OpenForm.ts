@@ -6,6 +6,7 @@ import { FormulaInputs } from "../../base/calculation/FormulaInputs";
 import { type RuledField, readRules } from "../../base/calculation/rules";
 import { totalsOf } from "../../base/calculation/Total";
 import { clock } from "../../base/dates/clock";
+import { isSameDay } from "../../base/dates/dates";
 import type { NumberMarks } from "../../base/numbers/numberFormat";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { formulasChangedSince, precedesFormula, withCalculated } from "../../base/templates/formulaTimes";
@@ -221,13 +222,13 @@ export class OpenForm implements Initializer, DerivingForm {
   followNews(): void {
     const { calculations, document } = this;
     calculations.open(document.resultsAsOf ? this.#newsSince(document.resultsAsOf) : undefined);
-    document.set({ dayOfResults: dayOf(clock.now()) });
+    document.set({ dayOfResults: new Date(clock.now()).toDateString() });
   }
 
   /** Whether the document's results are those of an earlier day. */
   get isNewDay(): boolean {
-    const { lastChange = "", dayOfResults = dayOf(lastChange) } = this.document;
-    return dayOfResults !== dayOf(clock.now());
+    const { lastChange = "", dayOfResults = lastChange } = this.document;
+    return !isSameDay(new Date(dayOfResults), new Date(clock.now()));
   }
 
   noteCalculated(dataKeys: readonly string[]): void {
@@ -284,10 +285,6 @@ export class OpenForm implements Initializer, DerivingForm {
     const { mode, template } = this;
     return readRules(template.conditionalStyles, mode === "design" || mode === "print" ? mode : "screen");
   }
-}
-
-function dayOf(time: string | number): string {
-  return new Date(time).toDateString();
 }
 
 /** The screen around the pages, as the form controller uses it. */
