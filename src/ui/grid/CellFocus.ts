@@ -60,11 +60,14 @@ export class CellFocus<R extends Entity> {
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
-  /** Goes to an empty cell, for what is typed next. */
+  /** Takes the keyboard to an empty cell: what is typed next goes into it. */
   @action
-  setEmpty(record: R, column: Column<R> | undefined): void {
+  goToEmpty(record: R, column: Column<R> | undefined): void {
+    const { rows, view } = this.grid;
     this.set({ row: record, column });
     this.awaited = column && { record, column };
+    view?.focus(); // the cell takes it over from the grid when it is drawn
+    view?.scrollToRow(rows.indexOf(record.key));
   }
 
   /** A column is meant as a whole. The keyboard goes on from there, and is in none of its cells. */

@@ -15,11 +15,10 @@ export function addRows(table: Table): void {
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
   const added = before.flatMap((row) => table.insertRows(row ? source.indexOf(row) + 1 : 0));
   selection.select(added);
-  focus.setEmpty(
+  focus.goToEmpty(
     added[0],
     columns.shown.find(({ settings }) => settings.editor),
   );
-  grid.view?.focus();
 }
 
 /** Adds an empty row at the end. */

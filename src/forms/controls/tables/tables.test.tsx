@@ -68,7 +68,11 @@ const endWord = () => cdp().send("Input.insertText", { text: "Đinh" });
 
 test.each([
   ["another word", () => endWord().then(() => userEvent.keyboard(" ta{Enter}")), "Đinh ta"],
-  ["a key that leads on", () => endWord().then(() => userEvent.keyboard("{Tab}31 May 2026{Enter}")), "Đinh"],
+  [
+    "a key that leads on",
+    () => endWord().then(() => userEvent.keyboard("{ArrowRight}31 May 2026{Enter}")),
+    "Đinh",
+  ],
   ["a click on another cell", () => page.getByRole("gridcell").nth(1).click(), "Đinh"],
   ["a click beside the table", () => page.getByLabelText("Beside").click(), "Đinh"],
 ])("an input method composes the first word of a new row, which %s ends", async (_name, end, expected) => {
@@ -84,6 +88,12 @@ test.each([
   await end();
   const actions = () => find<Table>("tbl").source.records.map((row) => row.get("action"));
   await expect.poll(actions).toEqual(["Sew", expected]);
+});
+
+test("a table with a scroll bar of its own shows the row that is added, and the keyboard is there", async () => {
+  show({ xtype: "table", key: "tbl", columns, toolbar: true, height: 150, rows: 12 }, 800);
+  await page.getByRole("button", { name: "Add Row" }).click();
+  await expect.element(page.getByRole("textbox", { name: "Action" })).toHaveFocus();
 });
 
 test.each([["Add Row"], ["Enter"]])("after %s, a click leads out of the table at once", async (name) => {

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { clock, type Timer } from "../../../base/dates/clock";
 import type { Entity } from "../../../base/records/Entity";
 import type { AwaitedCell } from "../CellFocus";
 import type { GridModel } from "../GridModel";
@@ -11,14 +10,12 @@ export function hasKeys(grid: Element | null, element: Element | null): boolean 
 }
 
 /**
- * Lies over an empty cell that waits for its first word. Input methods compose words in text fields only: what they compose
- * here goes on in the cell's editor. All other keys are the grid's.
+ * Lies over an empty cell that waits for its first word. Input methods compose words in text fields only, and lose the one at
+ * which the focus moves: what they compose here goes to the cell once another key or a press ends it. All other keys are the
+ * grid's.
  */
 export function FirstWord<R extends Entity>({ grid, cell }: { grid: GridModel<R>; cell: AwaitedCell<R> }) {
   const input = useRef<HTMLInputElement>(null);
-  const end = useRef<Timer>(undefined);
-  const { column } = cell;
-  const { editing } = grid;
 
   useLayoutEffect(() => {
     const field = input.current;
@@ -26,47 +23,59 @@ export function FirstWord<R extends Entity>({ grid, cell }: { grid: GridModel<R>
     if (grid.view?.hasFocus) field.focus({ preventScroll: true });
     return () => {
       if (document.activeElement === field) grid.view?.focus();
-      // Whoever goes elsewhere ends the word, too.
-      const record = field.value && (cell.record ?? grid.beginRow(cell.column));
-      if (record) grid.editing.retype(record, cell.column, field.value);
+      const word = takeWord(grid, cell, field);
+      if (word) grid.editing.retype(word.record, cell.column, word.text);
     };
   }, [grid, cell]);
 
-  /** Goes on in the editor. Returns whether there was a word. */
-  const goOn = () => {
-    const field = input.current;
-    const text = field?.value;
-    if (!field || !text) return false;
-    field.value = "";
-    flushSync(() => {
-      const record = cell.record ?? grid.beginRow(column);
-      if (record && editing.start(record, column, "opened")) editing.edit?.field.enterText(text);
-    });
-    return true;
-  };
-
-  const handleKey = (event: KeyboardEvent) => {
-    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229; // of the first key, only the code tells
-    if (isComposed) event.stopPropagation();
-    else if (goOn()) passOn(event);
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229; // of a word's first key, only the code tells
+    if (isComposed) return event.stopPropagation();
+    const word = takeWord(grid, cell, event.currentTarget);
+    if (word) {
+      editOn(grid, cell, word);
+      passOn(event);
+    } else if (event.key === "Tab") grid.view?.focus(); // it leads on from there
   };
 
   return (
     <input
       ref={input}
       className="grid-first-word"
-      aria-label={cell.record ? column.label : "New row"}
+      aria-label={cell.record ? cell.column.label : "New row"}
       placeholder=" "
       inputMode="none"
       tabIndex={-1}
       onKeyDown={handleKey}
-      // In Korean, the next syllable follows at once.
-      onCompositionStart={() => clock.clearTimeout(end.current)}
-      onCompositionEnd={() => {
-        end.current = clock.setTimeout(goOn, 0);
-      }}
     />
   );
+}
+
+interface Word<R extends Entity> {
+  record: R;
+  text: string;
+}
+
+/** Takes what has been composed out of the field. Its row begins with it, if there is none yet. */
+function takeWord<R extends Entity>(
+  grid: GridModel<R>,
+  { record, column }: AwaitedCell<R>,
+  field: HTMLInputElement,
+): Word<R> | undefined {
+  const text = field.value;
+  field.value = "";
+  const owner = text.trim() ? (record ?? grid.beginRow(column)) : undefined;
+  return owner && { record: owner, text };
+}
+
+/** Goes on with a word in the cell's editor, behind the text. */
+function editOn<R extends Entity>(
+  { editing }: GridModel<R>,
+  { column }: AwaitedCell<R>,
+  { record, text }: Word<R>,
+): void {
+  flushSync(() => editing.start(record, column, "opened") && editing.edit?.field.enterText(text));
+  if (editing.edit) editing.edit.stage = "reached"; // the arrows lead on from what is typed
 }
 
 /** The key that has ended a word is meant for the editor by now. */

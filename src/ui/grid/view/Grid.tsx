@@ -95,9 +95,9 @@ export const Grid = observer(function Grid<R extends Entity>({
         if (!currentTarget.contains(relatedTarget)) grid.editing.stopHere();
       }}
       onBlur={({ target, currentTarget, relatedTarget }) => {
-        const [isLeft, isKept] = [target, relatedTarget].map((each) => hasKeys(currentTarget, each));
+        const isLeft = hasKeys(currentTarget, target) && !hasKeys(currentTarget, relatedTarget);
         // It stays active when another window comes to the front.
-        if (isLeft && !isKept && target !== document.activeElement) grid.editing.leaveGrid();
+        if (isLeft && target !== document.activeElement) grid.editing.leaveGrid();
       }}
       onKeyDown={({ nativeEvent }) => {
         if (grid.view?.hasFocus) handleKey(grid, nativeEvent);
