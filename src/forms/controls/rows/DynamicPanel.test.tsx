@@ -24,14 +24,17 @@ const row = { xtype: "container", width: 200, height: 100, items: [{ xtype: "tex
 const namesIn = (panel: DynamicPanel) =>
   panel.all("textfield").map((field) => (field as BaseField).getValue());
 
-test("rows are moved and removed by tools over them, until a press beside the panel", async () => {
+test("rows are moved and removed by tools over them, until a click beside the panel", async () => {
   const panel = await show({ rows: 3, toolbar: true, items: [row] });
   panel.all("textfield").forEach((field, at) => void (field as BaseField).setValue(`row ${at}`));
   await page.getByRole("button", { name: "Move", exact: true }).click();
   await expect.element(page.getByRole("button", { name: "Remove", exact: true })).toBeDisabled();
   await page.getByRole("button", { name: "Move 1 down" }).click();
   expect(namesIn(panel)).toEqual(["row 1", "row 0", "row 2"]);
-  await page.getByText("Beside").click();
+  const beside = page.getByText("Beside");
+  beside.element().dispatchEvent(new PointerEvent("pointerdown", { bubbles: true })); // a finger that scrolls
+  await expect.element(page.getByRole("button", { name: "Move 1 down" })).toBeVisible();
+  await beside.click();
   await expect.element(page.getByRole("button", { name: "Move 1 down" })).not.toBeInTheDocument();
 
   await page.getByRole("button", { name: "Remove", exact: true }).click();

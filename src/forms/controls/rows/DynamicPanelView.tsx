@@ -107,16 +107,16 @@ function useFittedColumns(panel: DynamicPanel, width: number): void {
   }, [panel, width, columnWidth]);
 }
 
-/** A press beside the panel ends the removing or moving of rows. */
+/** A click beside the panel ends the removing or moving of rows. A finger that only scrolls doesn't. */
 function useModeEnd(panel: DynamicPanel): void {
   const { mode } = panel;
   useEffect(() => {
     if (!mode) return;
-    const leave = ({ target }: PointerEvent) => {
+    const leave = ({ target }: MouseEvent) => {
       if (target instanceof Element && !panel.holds(target)) panel.toggle(mode, false);
     };
-    document.addEventListener("pointerdown", leave);
-    return () => document.removeEventListener("pointerdown", leave);
+    document.addEventListener("click", leave, true); // not the click that has started it
+    return () => document.removeEventListener("click", leave, true);
   }, [panel, mode]);
 }
 
