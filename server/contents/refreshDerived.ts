@@ -101,19 +101,20 @@ export function withOwnResults(
   const data = counted.data.filter(({ k }) => !isAmong(following, k));
   if (!original) return withResults({ ...made, data }, template);
 
-  const isTotal = (key: string) => totals.has(removeKeyIndices(key));
-  const values = [...differences(original, counted), ...behind].filter((key) => !isTotal(key));
-  const renewed = calculations.keysFollowingFrom(values);
-  const sums = original.data.filter(({ k }) => isTotal(k) && !isAmong(renewed, k));
-  const isOpen = ({ k }: DataEntry) => isAmong(renewed, k) && isIn(open, removeKeyIndices(k));
-  const formulas = [...formulasChangedSince(template, original.lastChange), ...values.map(removeKeyIndices)];
-  const news = { formulas, values };
-  return withResults(
-    { ...made, data: [...data.filter((entry) => !isOpen(entry)), ...sums] },
-    template,
-    undefined,
-    news,
-  );
+  const isTotal = ({ k }: DataEntry) => totals.has(removeKeyIndices(k));
+  const whole = [...counted.data.filter((entry) => !isTotal(entry)), ...original.data.filter(isTotal)];
+  const changed = [...differences(original, { ...counted, data: whole }), ...behind];
+  const renewed = calculations.keysFollowingFrom(changed);
+  // What comes along without anything that it follows from stays.
+  const fed = calculations.keysFollowingFrom(whole.map(({ k }) => k));
+  const isOpen = ({ k }: DataEntry) => isIn(open, removeKeyIndices(k)) && isAmong(fed, k);
+  const isStale = (entry: DataEntry) =>
+    isAmong(following, entry.k) || (isAmong(renewed, entry.k) && (isTotal(entry) || isOpen(entry)));
+  const news = {
+    formulas: [...formulasChangedSince(template, original.lastChange), ...changed.map(removeKeyIndices)],
+    values: [...changed, ...whole.filter(isStale).map(({ k }) => k)],
+  };
+  return withResults({ ...made, data: whole.filter((entry) => !isStale(entry)) }, template, undefined, news);
 }
 
 /** The data keys under which two documents hold something else. */

@@ -355,24 +355,28 @@ test.each([
   "%s has the results that somebody has typed over, as long as nothing changes that they follow from",
   async (_, action) => {
     const { admin } = examples;
-    const taken = ["load", "area", "minimum", "strength", "verdict", "lines.cost", "cost", "net"];
+    const taken = "load area minimum strength verdict lines.cost cost net mass level".split(" ");
     const formulas = {
       strength: "{load} / {area}",
       verdict: "{strength} < {minimum} ? 'Fail' : 'Pass'",
       cost: "{lines-cost-sum} * 2",
       net: "{area} - {tare}",
+      mass: "{area} + {parts-mass-sum}",
+      level: "{lot} > 500 ? 'II' : 'I'",
     };
     const calculations = Object.entries(formulas).map(([k, formula]) => ({ formula, display: `{${k}}` }));
-    const keyMap = [...taken, "tare", "lines-cost-sum"].map((key) => ({ key }));
+    const left = ["tare", "lot", "parts.mass", "parts-mass-sum", "lines-cost-sum", "level-display"];
+    const keyMap = [...taken, ...left].map((key) => ({ key }));
     const map = taken.map((key) => ({ sourceKey: key, targetKey: key }));
     const { templateId } = (await admin.post("template/", { keyMap, calculations })).json;
     const relation = { targetId: "1", templateId, action, map, rules: [] };
     await admin.put(`template/${templateId}/merge/templates/1`, relation);
 
-    const values = { load: 8650, area: 10, minimum: 900, "lines.0.cost": 5 };
-    const typed = { strength: 905, verdict: "Pass", "lines-cost-sum": 5, cost: 11, net: 10 };
+    const values = { load: 8650, area: 10, minimum: 900, "lines.0.cost": 5, mass: 10 };
+    const typed = { strength: 905, verdict: "Pass", "lines-cost-sum": 5, cost: 11, net: 10, level: "II" };
     const entries = (all: object) => Object.entries(all).map(([k, v]) => ({ k, v }));
-    const data = entries({ ...values, ...typed, tare: 2, net: 8 });
+    const parts = { "parts.0.mass": 4, "parts-mass-sum": 4, mass: 14 };
+    const data = entries({ ...values, ...typed, tare: 2, net: 8, lot: 900, ...parts });
     const { formId, lastChange } = (await admin.post("form/", { templateId, data })).json;
     const merge = async (prefilled = {}) => {
       const order = { formIds: [formId], targetId: "1", prefillData: entries(prefilled) };
