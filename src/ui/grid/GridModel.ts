@@ -255,10 +255,12 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
-  /** Chooses an empty cell, and takes the keyboard there. */
-  goToEmpty(record: R, column: Column<R>): void {
+  /** Chooses a cell, and takes the keyboard there: what is typed next goes into it. */
+  goToCell(record: R, column: Column<R>): void {
+    this.focus.set({ row: record, column });
     this.selection.selectCell?.(record, column);
-    this.focus.goToEmpty(record, column);
+    this.view?.focus();
+    this.reveal(record);
   }
 
   /** After the last cell, what is typed or pasted begins a new row, if there can still be one. Returns its record. */
