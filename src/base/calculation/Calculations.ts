@@ -7,7 +7,7 @@ import type { FormulaInput } from "./bindRows";
 import type { Derived, DerivingForm } from "./Derived";
 import { Formula } from "./Formula";
 import { clearWhenHidden } from "./Hiding";
-import { NameIndex } from "./NameIndex";
+import { NameIndex, rowsFor } from "./NameIndex";
 import { RowSet } from "./RowSet";
 import { isInRows, isRepeated, outerRow, partAround } from "./rowsOfKeys";
 import { Total, totalsOf } from "./Total";
@@ -78,9 +78,9 @@ export class Calculations {
 
   /** Marks the result that is stored under a data key to be worked out with the next `settle`. */
   renew(dataKey: string): void {
+    const target = removeKeyIndices(dataKey);
     for (const formula of this.formulas)
-      if (formula.target === removeKeyIndices(dataKey))
-        this.#waiting.set(formula, (this.#waiting.get(formula) ?? new RowSet()).add(outerRow(dataKey)));
+      if (formula.target === target) rowsFor(this.#waiting, formula).add(outerRow(dataKey));
   }
 
   /**

@@ -45,7 +45,8 @@ export class NameIndex<User> {
   }
 }
 
-function rowsFor<User>(touched: Map<User, RowSet>, user: User): RowSet {
+/** The rows that are noted for somebody, to add others. */
+export function rowsFor<User>(touched: Map<User, RowSet>, user: User): RowSet {
   const known = touched.get(user);
   if (known) return known;
   const rows = new RowSet();
