@@ -389,7 +389,7 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     expect(records[0].name).toMatch(/^New.+/);
   });
 
-  test("Shift and an arrow choose more cells from a clicked one; in a text that has been opened, they select text", async () => {
+  test("Shift with an arrow or a click chooses more cells, and what is typed goes in where they begin; in a text that has been opened, they select text", async () => {
     const { grid, records } = await showTable();
     const amounts = () => records.map(({ amount }) => amount);
     const before = amounts();
@@ -398,6 +398,12 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     expect(grid.selection.area?.records).toEqual([records[2]]);
     await userEvent.keyboard("{Shift>}{ArrowDown}{ArrowDown}{/Shift}{Delete}");
     expect(amounts()).toEqual([before[0], 7, 0, 0, 0, ...before.slice(5)]);
+    await userEvent.keyboard("1{Enter}2{Enter}");
+    await userEvent.click(cell(0, "amount"));
+    await userEvent.keyboard("{Shift>}");
+    await userEvent.click(cell(1, "amount"));
+    await userEvent.keyboard("{/Shift}{Delete}3{Enter}4{Enter}");
+    expect(amounts()).toEqual([3, 4, 1, 2, 0, ...before.slice(5)]);
   });
 
   test("a copied empty cell empties those that it is pasted to", async () => {

@@ -182,10 +182,25 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     return true;
   }
 
-  move({ shiftKey }: KeyboardEvent): void {
+  @action
+  extend(rows: number, columns: number): boolean {
+    const { range } = this;
+    const grid = this.#grid;
+    if (!grid || !range) return false;
+    const { focus, view } = grid;
+    this.#goTo(range.to);
+    focus.move(rows, columns);
+    const { rowKey: row = range.to.row, columnId: column = range.to.column } = focus;
+    this.selectRange(range.from, { row, column });
+    this.#goTo(range.from);
+    view?.scrollToRow(grid.rows.indexOf(row));
+    view?.scrollToColumn(this.#placeOf(column));
+    return true;
+  }
+
+  move(): void {
     const { rowKey: row, columnId: column } = this.#grid?.focus ?? {};
-    if (row === undefined || column === undefined) return;
-    this.selectRange(shiftKey && this.range ? this.range.from : { row, column }, { row, column });
+    if (row !== undefined && column !== undefined) this.selectRange({ row, column });
   }
 
   key(event: KeyboardEvent): boolean {
@@ -202,6 +217,10 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
       { row: rows[0].key, column: columns[0].id },
       { row: rows[rows.length - 1].key, column: columns[columns.length - 1].id },
     );
+  }
+
+  #goTo({ row, column }: Corner): void {
+    this.#grid?.focus.set({ row: this.#grid.rows.indexOf(row), column: this.#placeOf(column) });
   }
 
   get #shownColumns(): readonly Column<R>[] {

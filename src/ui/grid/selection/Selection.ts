@@ -40,6 +40,8 @@ export interface Selection<R extends Entity = Entity> {
   release?(isGivenUp: boolean): void;
   /** A header was clicked. Returns whether that selects something: the click doesn't sort, then. */
   clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
+  /** Moves the end of what is selected, by so many rows and columns. What is typed goes where it began. */
+  extend?(rows: number, columns: number): boolean;
   /** The focus went to another cell by the keyboard. */
   move?(event: KeyboardEvent): void;
   /** The user has come to a cell in another way than by a click: selects it, or its row, and nothing else. */

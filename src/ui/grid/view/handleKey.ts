@@ -76,6 +76,7 @@ function opensOrCloses<R extends Entity>(grid: GridModel<R>, { key }: KeyboardEv
 export function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
   const step = stepOf(grid, event);
   if (!step) return false;
+  if (event.shiftKey && grid.selection.extend?.(...step)) return true;
   if (!grid.focus.move(...step)) {
     goOn(grid, step);
     return true;

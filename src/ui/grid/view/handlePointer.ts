@@ -116,7 +116,9 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     grid.toggleBody(row.record);
     return;
   }
-  grid.focus.set({ row: row.record, column });
+  // A range that is extended is typed into from where it began.
+  const isExtended = hit.event.shiftKey && grid.selection.selectsCells && grid.focus.record;
+  if (!isExtended) grid.focus.set({ row: row.record, column });
   grid.editing.stopHere();
   if (column?.settings.toggles && part === "toggle") {
     grid.selection.selectCell?.(row.record, column);
