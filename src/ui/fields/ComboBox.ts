@@ -341,17 +341,26 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const isEnough = text.trim() && text.length >= (this.minChars ?? (this.query ? 4 : 0));
     if (isEnough) {
       if (this.query) this.#lookUp(text);
-      this.expand();
+      if (this.canExpand) this.#startList();
       this.list?.search(this.query ? "" : text, this.#highlightsBest);
     }
     if (!isEnough || !(this.list?.rows.length || this.isListLoading)) this.collapse();
+    else if (this.canExpand) this.#showList();
   }
 
   override expand(): void {
     if (!this.canExpand) return;
-    this.makeRoom();
+    this.#startList();
+    this.#showList();
+  }
+
+  #startList(): void {
     this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
     this.list.start();
+  }
+
+  #showList(): void {
+    this.makeRoom();
     super.expand();
   }
 
