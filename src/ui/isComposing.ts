@@ -3,5 +3,8 @@
  * the Enter that has done so: the code tells.
  */
 export function isComposing(event: KeyboardEvent): boolean {
-  return event.isComposing || (event.key === "Enter" && event.keyCode === 229);
+  const isTaken = event.keyCode === 229;
+  // On a busy machine, the browser reports a Tab that has ended the word as a part of it: left alone, it would leave a table.
+  if (event.key === "Tab") return isTaken;
+  return event.isComposing || (event.key === "Enter" && isTaken);
 }
