@@ -267,11 +267,11 @@ export class CellEditing<R extends Entity> {
     if (next === undefined) return;
     const goesOn = isFilledIn && this.#startFrom(next, width);
     if (goesOn || step < 0) return;
-    if (isFilledIn) {
-      this.#stopBelow(from.column);
-      this.#lastStop = from;
-    }
     afterEnter?.(from);
+    const isElsewhere = this.edit || this.grid.surface?.grids.some(({ editing }) => editing.edit);
+    if (!isFilledIn || isElsewhere) return;
+    this.#stopBelow(from.column);
+    this.#lastStop = from;
   }
 
   /** Completes the edit of a cell from which something was picked. The keyboard stays in the grid. */
