@@ -131,7 +131,7 @@ test("Submit leads to the reading that a chart has refused, and what is typed ne
   await spec.click();
   await userEvent.keyboard("5x{Enter}");
   await press("Submit");
-  await expect.poll(() => spec.element().contains(document.activeElement)).toBe(true);
+  await expect.element(browser.getByRole("grid")).toHaveFocus();
   await userEvent.keyboard("51{Enter}");
   await expect.element(spec).toHaveTextContent("51.0");
 });

@@ -1,6 +1,5 @@
-import { action, compareShallow, computed, observable, observableRef } from "mobx";
+import { action, computed, observable, observableRef } from "mobx";
 import type { Entity } from "../../base/records/Entity";
-import { isMobile } from "../fields/device";
 import type { Column } from "./columns/Column";
 import type { GridModel } from "./GridModel";
 import type { Row } from "./rows/Row";
@@ -11,7 +10,7 @@ export interface Position<R extends Entity> {
   column?: number | Column<R> | null;
 }
 
-/** The cell into which something typed would go: of a record, or of the row that begins with it. */
+/** An empty cell that waits for its first word: of a row that was just added, or else of one that begins with it. */
 export interface AwaitedCell<R extends Entity> {
   readonly column: Column<R>;
   readonly record?: R;
@@ -24,8 +23,7 @@ export interface AwaitedCell<R extends Entity> {
 export class CellFocus<R extends Entity> {
   @observable accessor rowKey: string | undefined;
   @observable accessor columnId: string | undefined;
-  /** Enter or Tab has ended the last cell: what is typed or pasted next belongs into a new row, in this column. */
-  @observableRef accessor below: Column<R> | undefined;
+  @observableRef accessor awaited: AwaitedCell<R> | undefined;
 
   constructor(readonly grid: GridModel<R>) {}
 
@@ -38,13 +36,9 @@ export class CellFocus<R extends Entity> {
     return this.grid.columns.shown.find(({ id }) => id === this.columnId);
   }
 
-  /** Where typing opens an editor. None is open yet. */
-  @computed({ equals: compareShallow }) get awaited(): AwaitedCell<R> | undefined {
-    const { below, record, column, grid } = this;
-    if (below) return { column: below };
-    const isText = column?.settings.editor && !column.settings.toggles;
-    if (isMobile || grid.editing.edit || !grid.settings.isFilledIn || !record || !isText) return undefined;
-    return grid.editing.mayEdit(record, column) ? { record, column } : undefined;
+  /** Enter or Tab has ended the last cell: what is typed or pasted next belongs into a new row, in this column. */
+  get below(): Column<R> | undefined {
+    return this.awaited?.record ? undefined : this.awaited?.column;
   }
 
   /** The id of the element that draws the cell. */
@@ -60,16 +54,26 @@ export class CellFocus<R extends Entity> {
   @action
   set({ row, column }: Position<R>): void {
     const { shown } = this.grid.columns;
-    this.below = undefined;
+    this.awaited = undefined;
     if (row !== undefined && row !== null) this.rowKey = this.#keyOf(row) ?? this.rowKey;
     if (column === undefined || column === null) return;
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
+  /** Takes the keyboard to an empty cell: what is typed next goes into it. */
+  @action
+  goToEmpty(record: R, column: Column<R> | undefined): void {
+    const { rows, view } = this.grid;
+    this.set({ row: record, column });
+    this.awaited = column && { record, column };
+    view?.focus(); // the cell takes it over from the grid when it is drawn
+    view?.scrollToRow(rows.indexOf(record.key));
+  }
+
   /** A column is meant as a whole. The keyboard goes on from there, and is in none of its cells. */
   @action
   leaveTo(column: Column<R>): void {
-    this.below = undefined;
+    this.awaited = undefined;
     this.rowKey = undefined;
     this.columnId = column.id;
   }

@@ -242,9 +242,7 @@ test("keys lead on from a cell until its text is opened; in half a sentence, arr
 
 /** The cell in which the cursor is seen, and where the keyboard is. */
 function seenCell(grid: GridModel<Item>): string {
-  const seen = document.querySelector<HTMLElement>(
-    ".edited, .vexo-grid:focus-visible .focused, .focused:has(.grid-key-field:focus)",
-  );
+  const seen = document.querySelector<HTMLElement>(".edited, .vexo-grid:focus-visible .focused");
   const row = seen?.closest<HTMLElement>("[data-key]")?.dataset.key ?? "";
   return seen ? `${grid.rows.indexOf(row)} ${seen.dataset.column}` : "none";
 }

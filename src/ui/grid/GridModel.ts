@@ -255,12 +255,10 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
-  /** Chooses a cell, and takes the keyboard there: what is typed next goes into it. */
-  goToCell(record: R, column: Column<R>): void {
-    this.focus.set({ row: record, column });
+  /** Chooses an empty cell, and takes the keyboard there. */
+  goToEmpty(record: R, column: Column<R>): void {
     this.selection.selectCell?.(record, column);
-    this.view?.focus();
-    this.reveal(record);
+    this.focus.goToEmpty(record, column);
   }
 
   /** After the last cell, what is typed or pasted begins a new row, if there can still be one. Returns its record. */

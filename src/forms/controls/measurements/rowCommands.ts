@@ -9,7 +9,7 @@ export function addRow(table: BlockTable, grid?: GridModel<BlockRow>): void {
   const last = table.selectedRows.at(-1);
   const row = insertRow(table, last && table.source.indexOf(last) + 1);
   const column = grid?.columns.shown.find(({ settings }) => settings.editor);
-  if (column) grid?.goToCell(row, column);
+  if (column) grid?.goToEmpty(row, column);
 }
 
 /** Adds an empty row, at the end unless a place is given. */

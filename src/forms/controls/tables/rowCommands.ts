@@ -15,9 +15,10 @@ export function addRows(table: Table): void {
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
   const added = before.flatMap((row) => table.insertRows(row ? source.indexOf(row) + 1 : 0));
   selection.select(added);
-  focus.set({ row: added[0], column: columns.shown.find(({ settings }) => settings.editor) });
-  grid.view?.focus();
-  grid.reveal(added[0]);
+  focus.goToEmpty(
+    added[0],
+    columns.shown.find(({ settings }) => settings.editor),
+  );
 }
 
 /** Adds an empty row at the end. */

@@ -105,7 +105,7 @@ export class CellEditing<R extends Entity> {
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
     if (!field) return false;
-    this.#describe(field, { record, column });
+    this.#describe(field, { grid: this.grid, column, row, record });
     this.grid.selection.selectCell?.(record, column);
     this.grid.view?.scrollToRow(this.grid.rows.indexOf(row.key));
     const refused = this.grid.marks.of(record, column)?.refused;
@@ -312,7 +312,7 @@ export class CellEditing<R extends Entity> {
   /** The keyboard is about to leave the grid: neither Tab nor typing goes on from the last cell any more. */
   forgetStop(): void {
     this.#lastStop = undefined;
-    this.grid.focus.below = undefined;
+    this.grid.focus.awaited = undefined;
   }
 
   leaveGrid(): void {
@@ -361,7 +361,7 @@ export class CellEditing<R extends Entity> {
   #stopBelow(column = this.grid.columns.shown.find(({ settings }) => settings.editor)): boolean {
     const { focus, settings } = this.grid;
     if (!column || focus.below || !settings.mayAddRow?.()) return false;
-    focus.below = column;
+    focus.awaited = { column };
     return true;
   }
 
@@ -433,22 +433,16 @@ export class CellEditing<R extends Entity> {
     this.#write(record, [back]);
   }
 
-  /** What whoever is read to is told of a cell beside its value: how it stands out, and the texts before it, which name its row. */
-  contextOf(record: R, column: Column<R>): string[] {
-    const { grid } = this;
-    const { shown, places } = grid.columns;
-    const row = grid.rows.rowOf(record);
-    if (!row) return [];
+  /** Tells whoever is read to what others see: how the cell stands out, and the texts before it, which name its row. */
+  #describe(field: BaseField, cell: Cell<R>): void {
+    const { column, record } = cell;
+    const { shown, places } = this.grid.columns;
     const note = column.settings.cellNote?.(column.value(record), record);
     const before = shown.slice(0, places.get(column)).map((each) => {
-      const content = each.draw(each.value(record), { grid, row, record, column: each });
+      const content = each.draw(each.value(record), { ...cell, column: each });
       return typeof content === "string" || typeof content === "number" ? String(content) : "";
     });
-    return [note ?? "", ...before].filter(Boolean);
-  }
-
-  #describe(field: BaseField, { record, column }: Pick<Cell<R>, "record" | "column">): void {
-    const texts = this.contextOf(record, column).filter((text) => text !== field.ariaLabel);
+    const texts = [note, ...before].filter((text) => text && text !== field.ariaLabel);
     field.set({ ariaDescription: texts.join("; ") || undefined });
   }
 

@@ -260,7 +260,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   #tell(): void {
-    if (this.#grid) this.#grid.focus.below = undefined; // what comes next is meant for these cells, not for a new row
+    if (this.#grid) this.#grid.focus.awaited = undefined; // what comes next is meant for these cells, not for a new row
     this.#grid?.events.fire("selectionchange", this.records);
   }
 }

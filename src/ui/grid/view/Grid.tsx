@@ -6,9 +6,9 @@ import { classNames } from "../../classNames";
 import { ShownContext } from "../../layouts/Cards";
 import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
+import { FirstWord, hasKeys } from "./FirstWord";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
-import { giveKeys, hasKeys, KeyField } from "./KeyField";
 import "./grid.css";
 import { handleCellKey, handleKey } from "./handleKey";
 import { handlePointer, useLongPress } from "./handlePointer";
@@ -33,7 +33,7 @@ interface GridProps<R extends Entity> {
 /**
  * Draws a grid: the rows and columns in view, with those that are frozen or edited.
  * Rows and cells are plain elements with roles, since a table's own can't be drawn in part. The grid has the
- * keyboard focus for all of them, and names the active cell; where that can be typed into, a text field over it has the focus.
+ * keyboard focus for all of them, and names the active cell.
  */
 export const Grid = observer(function Grid<R extends Entity>({
   grid,
@@ -89,13 +89,10 @@ export const Grid = observer(function Grid<R extends Entity>({
       tabIndex={0}
       onFocus={({ target, currentTarget, relatedTarget }) => {
         focused.current = target;
-        if (target !== currentTarget) return;
-        if (target.matches(":focus-visible")) {
-          grid.focus.enter();
-          // From an editor that Escape has closed, Tab leaves the grid.
-          if (!currentTarget.contains(relatedTarget)) grid.editing.stopHere();
-        }
-        if (!hasKeys(currentTarget, relatedTarget)) giveKeys(currentTarget);
+        if (target !== currentTarget || !target.matches(":focus-visible")) return;
+        grid.focus.enter();
+        // From an editor that Escape has closed, Tab leaves the grid.
+        if (!currentTarget.contains(relatedTarget)) grid.editing.stopHere();
       }}
       onBlur={({ target, currentTarget, relatedTarget }) => {
         const isLeft = hasKeys(currentTarget, target) && !hasKeys(currentTarget, relatedTarget);
@@ -121,7 +118,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       {awaited && !awaited.record && (
         <div role="row" className="grid-new-row">
           <div role="gridcell" style={{ gridColumn: columns.shown.indexOf(awaited.column) + 1 }}>
-            <KeyField grid={grid} cell={awaited} />
+            <FirstWord grid={grid} cell={awaited} />
           </div>
         </div>
       )}

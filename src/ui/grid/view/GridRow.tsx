@@ -10,7 +10,7 @@ import type { GridModel } from "../GridModel";
 import type { GroupRow, RecordRow, Row } from "../rows/Row";
 import type { Mark } from "../selection/Selection";
 import { EditedCell } from "./EditedCell";
-import { KeyField } from "./KeyField";
+import { FirstWord } from "./FirstWord";
 import { SummaryCells } from "./SummaryCells";
 
 interface RowProps<R extends Entity, T extends Row<R> = Row<R>> {
@@ -110,7 +110,7 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState<R>, isPartial
       aria-description={error ?? settings.cellNote?.(value, record)}
     >
       {isEdited ? <EditedCell grid={grid} /> : (refused?.text ?? contentOf(cell, value))}
-      {state.awaited?.column === column && <KeyField grid={grid} cell={state.awaited} />}
+      {state.awaited?.column === column && <FirstWord grid={grid} cell={state.awaited} />}
       {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
     </div>
   );

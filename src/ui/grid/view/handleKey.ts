@@ -15,7 +15,7 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     (erases(grid, event) && grid.clipboard.eraseRange()) ||
     (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
-  if (isTaken || choosesRow(event)) event.preventDefault();
+  if (isTaken) event.preventDefault();
   else if (event.key === "Escape") grid.editing.forgetStop();
   else typeOver(grid, event);
 }

@@ -18,7 +18,7 @@ import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
 import type { GridView, RowPlace } from "../GridView";
 import type { Row } from "../rows/Row";
-import { hasKeys } from "./KeyField";
+import { hasKeys } from "./FirstWord";
 
 /** Rows beyond the edges of the view that are drawn, too. */
 const OVERSCAN = 6;

@@ -82,7 +82,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   /** Adds an empty row at the end, and goes there in one of the bands. */
   addRow(grid = this.surface.grids[0]): void {
-    grid.goToCell(this.#appendRow(), grid.columns.shown[0]);
+    grid.goToEmpty(this.#appendRow(), grid.columns.shown[0]);
   }
 
   /** Removes the selected rows, or the last one, after a question. */
@@ -104,7 +104,7 @@ export class FlexTable extends settings(flexSettings, Component) {
     const [top] = this.source.records;
     for (const grid of this.surface.grids) {
       const column = grid.columns.find(`c-${dataCols}`);
-      if (top && column) grid.goToCell(top, column);
+      if (top && column) grid.goToEmpty(top, column);
     }
   }
 

@@ -4,26 +4,17 @@ import type { Entity } from "../../../base/records/Entity";
 import type { AwaitedCell } from "../CellFocus";
 import type { GridModel } from "../GridModel";
 
-/** Whether an element has the keyboard for a whole grid: the grid itself, or the field over its chosen cell. */
+/** Whether an element has the keyboard for a whole grid: the grid itself, or the field of the cell that waits for its first word. */
 export function hasKeys(grid: Element | null, element: Element | null): boolean {
-  return element !== null && (element === grid || element === fieldIn(grid));
-}
-
-/** The keyboard has come to a grid: its chosen cell may be one to write in. */
-export function giveKeys(grid: Element): void {
-  fieldIn(grid)?.focus({ preventScroll: true });
-}
-
-function fieldIn(grid: Element | null): HTMLElement | null | undefined {
-  return grid?.querySelector<HTMLElement>(".grid-key-field");
+  return element !== null && (element === grid || element === grid?.querySelector(".grid-first-word"));
 }
 
 /**
- * Has the keyboard for the grid where something can be typed, over the chosen cell. Input methods compose words in text fields
- * only, and lose the one at which the focus moves: what they compose here goes into the cell once another key or a press ends it.
- * All other keys are the grid's.
+ * Lies over an empty cell that waits for its first word. Input methods compose words in text fields only, and lose the one at
+ * which the focus moves: what they compose here goes to the cell once another key or a press ends it. All other keys are the
+ * grid's.
  */
-export function KeyField<R extends Entity>({ grid, cell }: { grid: GridModel<R>; cell: AwaitedCell<R> }) {
+export function FirstWord<R extends Entity>({ grid, cell }: { grid: GridModel<R>; cell: AwaitedCell<R> }) {
   const input = useRef<HTMLInputElement>(null);
 
   useLayoutEffect(() => {
@@ -38,7 +29,8 @@ export function KeyField<R extends Entity>({ grid, cell }: { grid: GridModel<R>;
   }, [grid, cell]);
 
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229; // of a word's first key, only the code tells
+    // Of a word's first key, only the code tells. Shift alone comes before a capital.
+    const isComposed = event.nativeEvent.isComposing || event.keyCode === 229 || event.key === "Shift";
     if (isComposed) return event.stopPropagation();
     const word = takeWord(grid, cell, event.currentTarget);
     if (word) {
@@ -47,18 +39,11 @@ export function KeyField<R extends Entity>({ grid, cell }: { grid: GridModel<R>;
     } else if (event.key === "Tab") grid.view?.focus(); // it leads on from there
   };
 
-  const { record, column } = cell;
-  const labels = record
-    ? {
-        "aria-label": [column.label, column.textOf(record)].filter(Boolean).join(": "),
-        "aria-description": grid.editing.contextOf(record, column).join("; ") || undefined,
-      }
-    : { "aria-label": "New row" };
   return (
     <input
       ref={input}
-      className="grid-key-field"
-      {...labels}
+      className="grid-first-word"
+      aria-label={cell.record ? cell.column.label : "New row"}
       placeholder=" "
       inputMode="none"
       tabIndex={-1}
