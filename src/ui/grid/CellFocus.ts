@@ -63,9 +63,9 @@ export class CellFocus<R extends Entity> {
   /** Takes the keyboard to an empty cell: what is typed next goes into it. */
   @action
   goToEmpty(record: R, column: Column<R> | undefined): void {
-    const { rows, view } = this.grid;
+    const { rows, view, editing } = this.grid;
     this.set({ row: record, column });
-    this.awaited = column && { record, column };
+    if (column && editing.mayEdit(record, column)) this.awaited = { record, column };
     view?.focus(); // the cell takes it over from the grid when it is drawn
     view?.scrollToRow(rows.indexOf(record.key));
   }
