@@ -98,8 +98,8 @@ export function withOwnResults(
   // Those that follow from each other need what they hold.
   for (const formula of calculations.formulas)
     if (calculations.isCircular(formula)) following.delete(formula.target);
-  const data = counted.data.filter(({ k }) => !isAmong(following, k));
-  if (!original) return withResults({ ...made, data }, template);
+  if (!original)
+    return withResults({ ...made, data: counted.data.filter(({ k }) => !isAmong(following, k)) }, template);
 
   const isTotal = ({ k }: DataEntry) => totals.has(removeKeyIndices(k));
   const whole = [...counted.data.filter((entry) => !isTotal(entry)), ...original.data.filter(isTotal)];

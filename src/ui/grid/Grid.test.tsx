@@ -402,6 +402,9 @@ describe.each<[string, (grid: GridModel<Item>) => void]>([
     await userEvent.click(cell(1, "amount"));
     await userEvent.keyboard("{/Shift}{Delete}3{Enter}4{Enter}");
     expect(amounts()).toEqual([3, 4, 1, 2, 0, ...before.slice(5)]);
+    await userEvent.click(cell(0, "name"));
+    await userEvent.keyboard("{Shift>}{ArrowDown}{/Shift}{Tab}5{Enter}");
+    expect(amounts()).toEqual([5, 4, 1, 2, 0, ...before.slice(5)]);
   });
 
   test("a copied empty cell empties those that it is pasted to", async () => {

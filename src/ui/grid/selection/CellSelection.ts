@@ -184,15 +184,16 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
 
   @action
   extend(rows: number, columns: number): boolean {
-    const { range } = this;
+    const { range, bounds } = this;
     const grid = this.#grid;
-    if (!grid || !range) return false;
+    if (!grid || !range || !bounds) return false; // a filter may have hidden its rows
     const { focus, view } = grid;
     this.#goTo(range.to);
     focus.move(rows, columns);
     const { rowKey: row = range.to.row, columnId: column = range.to.column } = focus;
     this.selectRange(range.from, { row, column });
     this.#goTo(range.from);
+    grid.editing.stopHere();
     view?.scrollToRow(grid.rows.indexOf(row));
     view?.scrollToColumn(this.#placeOf(column));
     return true;
